@@ -1,0 +1,32 @@
+// Many packages here ship ES modules only: transform every package except tool code.
+const project = (displayName, testMatch, more = {}) => {
+  const preset = `jest-expo/${displayName}`
+  const babel = require(`${preset}/jest-preset.js`).transform['\\.[jt]sx?$']
+  return {
+    displayName,
+    preset,
+    testMatch,
+    moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },
+    transform: { '\\.mjs$': babel },
+    transformIgnorePatterns: [
+      '/node_modules/react-native-reanimated/plugin/',
+      '/node_modules/(@react-native/babel-preset|@babel|@jest|jest-[^/]+|better-sqlite3)/',
+    ],
+    resolver: require.resolve('react-native-worklets/jest/resolver.js'),
+    modulePathIgnorePatterns: ['<rootDir>/(dist|android)'],
+    ...more,
+  }
+}
+
+module.exports = {
+  testTimeout: 60_000, // the first run transforms packages inside the test
+  projects: [
+    // Screens and parts of them
+    project('android', ['<rootDir>/src/**/*.test.tsx'], { setupFiles: ['<rootDir>/jest.setup.js'] }),
+    // Everything else, on real files and a real backend
+    project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts'], {
+      globalSetup: '<rootDir>/test/backend-setup.js',
+      globalTeardown: '<rootDir>/test/backend-teardown.js',
+    }),
+  ],
+}

@@ -1,0 +1,33 @@
+// Native modules that throw at import under jest-expo/android.
+require('react-native-gesture-handler/jestSetup')
+jest.mock('react-native-nitro-modules', () => ({ NitroModules: {} })) // react-native-mmkv then uses its own mock
+jest.mock('@react-native-async-storage/async-storage', () =>
+  require('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)
+jest.mock('@react-native-community/netinfo', () =>
+  require('@react-native-community/netinfo/jest/netinfo-mock'),
+)
+jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default)
+jest.mock('@react-native-google-signin/google-signin', () => ({
+  GoogleSignin: { configure: jest.fn(), signIn: jest.fn() },
+}))
+jest.mock('react-native-passkeys', () => ({
+  isSupported: () => false,
+  create: jest.fn(),
+  get: jest.fn(),
+}))
+jest.mock('expo-notifications', () => ({
+  getPermissionsAsync: async () => ({ status: 'undetermined' }),
+}))
+jest.mock('expo-contacts', () => ({
+  getPermissionsAsync: async () => ({ granted: false }),
+}))
+jest.mock('expo-audio', () => ({
+  useAudioPlayer: () => ({ play: jest.fn(), seekTo: jest.fn() }),
+}))
+jest.mock('expo-intent-launcher', () => ({ startActivityAsync: jest.fn() }))
+jest.mock('expo-navigation-bar', () => ({
+  getVisibilityAsync: async () => 'visible',
+  setVisibilityAsync: jest.fn(),
+}))
+jest.mock('@gorhom/bottom-sheet', () => require('@gorhom/bottom-sheet/mock'))

@@ -1,0 +1,5 @@
+import { json, type Context, type Service } from '../service'
+
+export function createFunctionsService(_context: Context): Service {
+  return async () => json({ message: 'Not there yet' }, 501)
+}

@@ -1,0 +1,125 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
+
+import { createAuthService } from './auth'
+import { openDatabase } from './database'
+import { createFaultBoard } from './faults'
+import { createFunctionsService } from './functions'
+import { mailbox } from './mailbox'
+import { createRealtimeService } from './realtime'
+import { createRestService } from './rest'
+import { json, type Context, type Service } from './service'
+import { createStorageService } from './storage'
+import { anonKey, readToken } from './tokens'
+
+export interface BackendServer {
+  url: string
+  anonKey: string
+  mailUrl: string
+  context: Context
+  close(): Promise<void>
+}
+
+const CORS = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',
+  'access-control-expose-headers': '*, content-range, x-sb-error-code',
+  'access-control-max-age': '86400',
+  'cross-origin-resource-policy': 'cross-origin',
+}
+
+function toRequest(incoming: IncomingMessage, base: string): Request {
+  const method = incoming.method ?? 'GET'
+  const headers = new Headers()
+  for (const [name, value] of Object.entries(incoming.headers)) {
+    if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
+  }
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const body = hasBody ? (Readable.toWeb(incoming) as ReadableStream) : undefined
+  return new Request(new URL(incoming.url ?? '/', base), {
+    method,
+    headers,
+    body,
+    duplex: 'half',
+  } as RequestInit)
+}
+
+async function answer(response: Response, outgoing: ServerResponse) {
+  outgoing.writeHead(response.status, { ...Object.fromEntries(response.headers), ...CORS })
+  outgoing.end(Buffer.from(await response.arrayBuffer()))
+}
+
+/** The token of the signed-in user, else the key of the app; an expired or foreign one is refused. */
+function callerOf(request: Request) {
+  const bearer = request.headers.get('authorization')?.replace(/^bearer /i, '')
+  return readToken(bearer || request.headers.get('apikey') || anonKey)
+}
+
+export async function startServer(options: { port: number; dataDir: string | null }): Promise<BackendServer> {
+  const database = await openDatabase(options.dataDir ? `${options.dataDir}/database` : undefined)
+  const context: Context = { database, url: '', dataDir: options.dataDir }
+  const faults = createFaultBoard()
+  const services: Record<string, Service> = {}
+
+  async function handle(request: Request): Promise<Response | 'hang' | 'drop'> {
+    const url = new URL(request.url)
+    if (request.method === 'OPTIONS') {
+      const asked = request.headers.get('access-control-request-headers') ?? '*'
+      return new Response(null, { status: 204, headers: { 'access-control-allow-headers': asked } })
+    }
+    if (url.pathname === '/mail') return json(mailbox.list(url.searchParams.get('to')))
+    if (url.pathname === '/health') return json({ ok: true })
+    if (url.pathname === '/test/faults' && !options.dataDir) {
+      faults.add(await request.json())
+      return json({ ok: true })
+    }
+
+    const fault = faults.take(request.method, url.pathname)
+    if (typeof fault === 'number') return json({ message: `Fault ${fault} on demand` }, fault)
+    if (fault) return fault
+
+    const [, name = '', version] = url.pathname.split('/')
+    const service = version === 'v1' ? services[name] : undefined
+    if (!service) return json({ message: `Nothing answers at ${url.pathname}` }, 404)
+    const caller = callerOf(request)
+    if (!caller) return json({ code: 'PGRST301', message: 'JWT expired' }, 401)
+    return service({ request, url, path: url.pathname.slice(`/${name}/v1`.length), caller })
+  }
+
+  const server = createServer((incoming, outgoing) => {
+    handle(toRequest(incoming, context.url))
+      .then((response) => {
+        if (response === 'drop') incoming.socket.destroy()
+        else if (response !== 'hang') return answer(response, outgoing)
+      })
+      .catch((error: unknown) => {
+        console.error(`${incoming.method} ${incoming.url} failed:`, error)
+        if (!outgoing.headersSent) void answer(json({ message: String(error) }, 500), outgoing)
+      })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(options.port, '127.0.0.1', resolve)
+  })
+  context.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  services.rest = createRestService(context)
+  services.auth = createAuthService(context)
+  services.storage = createStorageService(context)
+  services.functions = createFunctionsService(context)
+  const realtime = await createRealtimeService(context)
+  server.on('upgrade', (request, socket, head) => realtime.handleUpgrade(request, socket, head))
+
+  return {
+    url: context.url,
+    anonKey,
+    mailUrl: `${context.url}/mail`,
+    context,
+    async close() {
+      await realtime.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+      await database.close()
+    },
+  }
+}

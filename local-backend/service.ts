@@ -1,0 +1,27 @@
+import type { BackendDatabase } from './database'
+import type { Claims } from './tokens'
+
+/** What every part of the server shares. */
+export interface Context {
+  database: BackendDatabase
+  /** Address under which this server answers, without a slash at its end. */
+  url: string
+  /** Folder for stored files; null keeps them in memory. */
+  dataDir: string | null
+}
+
+/** One request to a service: `path` is what follows the service's own address ("/pos_items" for REST). */
+export interface ServiceRequest {
+  request: Request
+  url: URL
+  path: string
+  caller: Claims
+}
+
+export type Service = (request: ServiceRequest) => Promise<Response>
+
+export const json = (body: unknown, status = 200, headers: Record<string, string> = {}) =>
+  new Response(body === undefined ? null : JSON.stringify(body), {
+    status,
+    headers: { 'content-type': 'application/json; charset=utf-8', ...headers },
+  })

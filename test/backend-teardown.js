@@ -1,0 +1,3 @@
+module.exports = async function stopBackend() {
+  globalThis.stopTestBackend?.()
+}
