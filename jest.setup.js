@@ -31,3 +31,7 @@ jest.mock('expo-navigation-bar', () => ({
   setVisibilityAsync: jest.fn(),
 }))
 jest.mock('@gorhom/bottom-sheet', () => require('@gorhom/bottom-sheet/mock'))
+// The real local database, on Node's SQLite
+jest.mock('@/services/platform/device/sqlite', () =>
+  require('./src/services/platform/device/sqlite.node'),
+)

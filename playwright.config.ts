@@ -1,0 +1,32 @@
+import { defineConfig } from '@playwright/test'
+
+import { anonKey } from './local-backend/tokens'
+
+const WEB_PORT = 8091
+const BACKEND_PORT = 54391
+const backendUrl = `http://127.0.0.1:${BACKEND_PORT}`
+const settings = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey })
+
+const sizes = {
+  phone: { viewport: { width: 390, height: 844 }, hasTouch: true },
+  tablet: { viewport: { width: 1180, height: 820 }, hasTouch: true },
+}
+
+export default defineConfig({
+  testDir: 'e2e',
+  fullyParallel: true,
+  forbidOnly: Boolean(process.env.CI),
+  workers: 4,
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  use: {
+    baseURL: `http://localhost:${WEB_PORT}`,
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: process.env.CHROMIUM_PATH },
+  },
+  projects: Object.entries(sizes).map(([name, use]) => ({ name, use })),
+  webServer: [
+    { command: `npx tsx local-backend/main.ts --memory --port ${BACKEND_PORT}`, url: `${backendUrl}/health` },
+    { command: `node scripts/web.mjs --port ${WEB_PORT} --settings '${settings}'`, port: WEB_PORT },
+  ],
+})

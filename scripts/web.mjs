@@ -1,0 +1,101 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { createReadStream, existsSync } from 'node:fs'
+import { readFile, readdir, stat, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+
+import { bin, root } from './install.mjs'
+
+const OUTPUT = path.join(root, 'dist-web')
+const STAMP = path.join(OUTPUT, '.inputs')
+const INPUTS = ['src', 'assets', 'app.json', 'babel.config.js', 'metro.config.js', 'package-lock.json']
+
+async function listFiles(entry) {
+  if (!(await stat(entry)).isDirectory()) return [entry]
+  const children = (await readdir(entry)).sort()
+  return (await Promise.all(children.map((child) => listFiles(path.join(entry, child))))).flat()
+}
+
+async function hashInputs() {
+  const hash = createHash('sha256')
+  for (const input of INPUTS) {
+    for (const file of await listFiles(path.join(root, input))) {
+      if (!/\.test\.tsx?$/.test(file))
+        hash.update(`${path.relative(root, file)}\n`).update(await readFile(file))
+    }
+  }
+  return hash.digest('hex')
+}
+
+/** Builds the register for browsers, unless the last build was made from the same files. */
+export async function buildWeb() {
+  const inputs = await hashInputs()
+  if (existsSync(STAMP) && (await readFile(STAMP, 'utf8')) === inputs) return
+  console.log('Building the register for the browser …')
+  const args = ['export', '-p', 'web', '--output-dir', 'dist-web', '--clear'].slice(
+    0,
+    existsSync(OUTPUT) ? -1 : undefined,
+  )
+  await new Promise((resolve, reject) => {
+    const child = spawn(bin('expo'), args, { cwd: root, stdio: 'inherit', env: { ...process.env, CI: '1' } })
+    child.on('exit', (code) =>
+      code === 0 ? resolve() : reject(new Error('The build failed: see the lines above')),
+    )
+  })
+  await writeFile(STAMP, inputs)
+}
+
+const TYPES = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+}
+
+/**
+ * Serves the build. `settings` reach the app through its page, so one build works with any backend. SQLite
+ * in the browser needs shared memory, which browsers grant only with these two headers.
+ */
+export async function serveWeb({ port, settings }) {
+  const script = `<script>globalThis.REGISTER_SETTINGS=${JSON.stringify(settings).replaceAll('<', '\\u003c')}</script>`
+  const page = (await readFile(path.join(OUTPUT, 'index.html'), 'utf8')).replace('<head>', `<head>${script}`)
+  const server = createServer((request, response) => {
+    const name = decodeURIComponent(new URL(request.url, 'http://localhost').pathname)
+    const file = path.join(OUTPUT, path.normalize(name))
+    const type = TYPES[path.extname(file)]
+    const headers = {
+      'cross-origin-opener-policy': 'same-origin',
+      'cross-origin-embedder-policy': 'credentialless',
+    }
+    if (type && file.startsWith(OUTPUT + path.sep) && !file.endsWith('index.html')) {
+      const isHashed = name.startsWith('/_expo/') || name.startsWith('/assets/')
+      const caching = isHashed ? 'public, max-age=31536000, immutable' : 'no-cache'
+      createReadStream(file)
+        .once('open', () =>
+          response.writeHead(200, { ...headers, 'content-type': type, 'cache-control': caching }),
+        )
+        .once('error', () => response.writeHead(404, headers).end())
+        .pipe(response)
+    } else {
+      response
+        .writeHead(200, { ...headers, 'content-type': TYPES['.html'], 'cache-control': 'no-cache' })
+        .end(page)
+    }
+  })
+  await new Promise((resolve, reject) => server.once('error', reject).listen(port, resolve))
+  return server
+}
+
+// On its own, for the browser tests: `node scripts/web.mjs --port 8090 --settings '{"supabaseUrl": …}'`
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const { values } = parseArgs({ options: { port: { type: 'string' }, settings: { type: 'string' } } })
+  await serveWeb({ port: Number(values.port), settings: JSON.parse(values.settings) })
+}
