@@ -1,0 +1,21 @@
+import type { User } from '@supabase/supabase-js'
+import { create } from 'zustand'
+
+interface AuthMirror {
+  user: User | null
+  isLoading: boolean
+  error: string | null
+  setUser: (user: User | null) => void
+  setLoading: (isLoading: boolean) => void
+  setError: (error: string | null) => void
+}
+
+/** Who is signed in, for code outside the screens. The auth provider writes it; nothing of it is kept. */
+export const useAuthStore = create<AuthMirror>()((set) => ({
+  user: null,
+  isLoading: false,
+  error: null,
+  setUser: (user) => set({ user }),
+  setLoading: (isLoading) => set({ isLoading }),
+  setError: (error) => set({ error }),
+}))

@@ -1,0 +1,42 @@
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
+
+interface SearchableItem extends Partial<
+  Pick<CatalogItem, 'name' | 'description' | 'stock_keeping_unit' | 'barcode'>
+> {
+  variations?: Partial<Pick<ItemVariation, 'name' | 'barcode' | 'sku' | 'gtin'>>[] | null
+}
+
+const searchTexts = new WeakMap<SearchableItem, { fingerprint: string; text: string }>()
+
+/** The fields are parted by a character that nobody types: no query matches across two of them. */
+export function getItemSearchFingerprint(item: SearchableItem): string {
+  const variations = item.variations ?? []
+  const values: unknown[] = [item.name, item.description, item.stock_keeping_unit, item.barcode]
+  values.push(variations.length)
+  for (const { name, barcode, sku, gtin } of variations) values.push(name, barcode, sku, gtin)
+  return values.join('\0')
+}
+
+/** Lower-casing a whole catalog at each keystroke is too slow; the fingerprint tells when an item has changed. */
+export function getItemSearchText(item: SearchableItem): string {
+  const fingerprint = getItemSearchFingerprint(item)
+  const known = searchTexts.get(item)
+  if (known?.fingerprint === fingerprint) return known.text
+  const text = fingerprint.toLowerCase()
+  searchTexts.set(item, { fingerprint, text })
+  return text
+}
+
+export const normalizeItemSearchQuery = (query: unknown): string =>
+  String(query ?? '')
+    .toLowerCase()
+    .trim()
+
+/** Takes a normalised query. */
+export const itemMatchesSearchQuery = (item: SearchableItem, query: string): boolean =>
+  query === '' || getItemSearchText(item).includes(query)
+
+export function filterItemsBySearchQuery<Item extends SearchableItem>(items: Item[], query: unknown): Item[] {
+  const normalized = normalizeItemSearchQuery(query)
+  return normalized === '' ? items : items.filter((item) => itemMatchesSearchQuery(item, normalized))
+}

@@ -1,0 +1,17 @@
+// Whole words of a field name, so that "shipping" and "opinion" stay readable.
+const secretWords =
+  /(^|_)(pins?|passwords?|passcodes?|passphrase|tokens?|secrets?|bank|iban|routing|accountnumber|account_number|card|cvv|cvc|api_?key|private_?key|authorization)(_|$)/
+
+const wordsOf = (field: string) => field.replace(/([a-z0-9])([A-Z])/g, '$1_$2').toLowerCase()
+
+/** A copy fit for a log: PINs, passwords, tokens and bank data hidden by the names of their fields, at any depth. */
+export function maskSecrets(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(maskSecrets)
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([field, inner]) => [
+      field,
+      secretWords.test(wordsOf(field)) && inner != null ? '***' : maskSecrets(inner),
+    ]),
+  )
+}

@@ -1,0 +1,50 @@
+import { numberFormat } from './number-format'
+
+export const DEFAULT_CURRENCY_CODE = 'USD'
+export const DEFAULT_CURRENCY_SYMBOL = '$'
+
+export interface MoneyOptions {
+  showSymbol?: boolean
+  decimalPlaces?: number
+}
+
+export interface Currency {
+  code: string
+  symbol: string
+}
+
+type Amount = number | null | undefined
+
+const isAmount = (amount: Amount): amount is number => typeof amount === 'number' && !Number.isNaN(amount)
+
+function formatNumber(
+  amount: number,
+  decimalPlaces: number,
+  style: Intl.NumberFormatOptions,
+  locale?: string,
+) {
+  const digits = { minimumFractionDigits: decimalPlaces, maximumFractionDigits: decimalPlaces }
+  // Sums of fractions leave residues such as -1e-15, which would read as "-0.00".
+  const settled = Math.abs(amount) < 0.5 * 10 ** -decimalPlaces ? 0 : amount
+  return numberFormat({ ...style, ...digits }, locale).format(settled)
+}
+
+/** The same on every device, with the symbol always in front: $1,234.50. */
+export function plainMoney(amount: Amount, symbol: string, options: MoneyOptions = {}): string {
+  const { showSymbol = true, decimalPlaces = 2 } = options
+  const shownSymbol = showSymbol ? symbol || DEFAULT_CURRENCY_SYMBOL : ''
+  return shownSymbol + (isAmount(amount) ? formatNumber(amount, decimalPlaces, {}, 'en-US') : '0.00')
+}
+
+/** As the device's locale writes amounts of that currency. */
+export function localeMoney(amount: Amount, { code, symbol }: Currency, options: MoneyOptions = {}): string {
+  const { showSymbol = true, decimalPlaces = 2 } = options
+  if (!isAmount(amount)) return plainMoney(amount, symbol, options)
+  const currency = code || DEFAULT_CURRENCY_CODE
+  try {
+    return formatNumber(amount, decimalPlaces, showSymbol ? { style: 'currency', currency } : {})
+  } catch (error) {
+    console.warn(`Currency formatting failed for code ${currency}`, error)
+    return plainMoney(amount, symbol, options)
+  }
+}
