@@ -1,0 +1,36 @@
+type Work = () => void | Promise<void>
+
+async function timeOf(work: Work): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+
+export interface Measurement {
+  name: string
+  work: Work
+  /** What the work is held against, in the same run on the same machine. */
+  baseline: { name: string; work: Work }
+  /** Runs before every timed part. */
+  prepare?: Work
+  /** The most that the work may take, as a multiple of its baseline. */
+  aim: number
+  rounds?: number
+}
+
+/** The first round only warms up. Prints one line. */
+export async function measure({ name, work, baseline, prepare, aim, rounds = 9 }: Measurement) {
+  const times: number[] = []
+  const baselineTimes: number[] = []
+  for (let round = 0; round <= rounds; round++) {
+    await prepare?.()
+    baselineTimes.push(await timeOf(baseline.work))
+    await prepare?.()
+    times.push(await timeOf(work))
+  }
+  const taken = median(times.slice(1))
+  const ratio = taken / median(baselineTimes.slice(1))
+  console.log(`${name}: ${taken.toFixed(1)} ms, ${ratio.toFixed(2)} × ${baseline.name} (aim: at most ${aim})`)
+}

@@ -1,0 +1,241 @@
+import { randomUUID } from '../device/random'
+import { openSqlite } from '../device/sqlite'
+import type { SqliteConnection } from '../device/sqlite-driver'
+import { createTaskQueue } from '../device/task-queue'
+import { logStatement } from './log-statement'
+import { createTables } from './schema'
+
+const databaseName = 'dunox_offline.db'
+
+// References are declared but never enforced: a sale must be stored even when its customer is not on the device.
+const pragmas = `
+  PRAGMA journal_mode = WAL;
+  PRAGMA busy_timeout = 5000;
+  PRAGMA synchronous = NORMAL;
+  PRAGMA foreign_keys = OFF;
+`
+
+let database: SqliteConnection | null = null
+let isReady = false
+let pendingOpen: Promise<boolean> | null = null
+let openError: string | null = null
+let currentUserId: string | null = null
+
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+// Opening
+
+/** False when the file cannot be opened; `getDatabaseError` then tells why. */
+export async function initDatabase(): Promise<boolean> {
+  if (isReady && database) return true
+  pendingOpen ??= openDatabase().finally(() => {
+    pendingOpen = null
+  })
+  return pendingOpen
+}
+
+async function openDatabase(): Promise<boolean> {
+  try {
+    logStatement('Opening SQLite database...')
+    database = await openSqlite(databaseName)
+    logStatement('Database opened successfully')
+    await database.exec(pragmas)
+    await createTables(database)
+    isReady = true
+    openError = null
+    return true
+  } catch (error) {
+    openError = messageOf(error)
+    console.error('Error opening database:', error)
+    return false
+  }
+}
+
+/** Why the last attempt to open the database failed, in words for the user. */
+export const getDatabaseError = (): string | null => openError
+
+export async function ensureDatabaseReady(): Promise<boolean> {
+  if (isReady && database) return true
+  for (const attempt of [1, 2, 3]) {
+    logStatement(`Database initialization attempt ${attempt}...`)
+    if (await initDatabase()) {
+      logStatement('Database initialized successfully')
+      return true
+    }
+    console.warn(`Database initialization attempt ${attempt} failed, retrying...`)
+    await pause(100 * attempt)
+  }
+  return false
+}
+
+/** For the modules of this folder, after `ensureDatabaseReady`. */
+export const getDatabase = (): SqliteConnection | null => database
+
+// Writing
+
+/**
+ * Runs local writes one at a time, in the order handed over. Inside the task, work on `getDatabase()`: a write
+ * given to this queue or to `safeExecuteQuery` would wait for the task that waits for it.
+ */
+export const runSerializedWrite = createTaskQueue()
+
+export interface QueryResult {
+  rowsAffected: number
+  lastInsertRowId?: number
+}
+
+const changesRows = /^\s*(insert|update|delete)/i
+
+/** Never throws: a statement that fails has changed no rows. */
+export async function safeExecuteQuery(
+  sql: string,
+  parameters: readonly unknown[] = [],
+  { retries = 5, retryDelayMs = 250 } = {},
+): Promise<QueryResult> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      await ensureDatabaseReady()
+      const connection = database
+      if (!connection) {
+        console.error('Database is null, cannot execute query')
+        return { rowsAffected: 0 }
+      }
+      logStatement(`Executing SQL: ${sql.slice(0, 100)}... (attempt ${attempt + 1}/${retries + 1})`)
+      if (!changesRows.test(sql)) {
+        await connection.run(sql, parameters)
+        return { rowsAffected: 0 }
+      }
+      const result = await runSerializedWrite(() => connection.run(sql, parameters))
+      logStatement('[safeExecuteQuery] runAsync result:', result)
+      return { rowsAffected: result.changes, lastInsertRowId: result.lastInsertRowId }
+    } catch (error) {
+      console.error(`Error in safeExecuteQuery (attempt ${attempt + 1}): ${error}`)
+      console.error(`Error details: ${messageOf(error)}`)
+      const isLocked = messageOf(error).toLowerCase().includes('database is locked')
+      if (!isLocked || attempt >= retries) return { rowsAffected: 0 }
+      await pause(retryDelayMs * (attempt + 1))
+    }
+  }
+}
+
+// Reading
+
+/** Never throws: a read that fails answers no rows. */
+export async function executeSelectQuery<Row = Record<string, unknown>>(
+  sql: string,
+  parameters: readonly unknown[] = [],
+): Promise<Row[]> {
+  try {
+    await ensureDatabaseReady()
+    if (!database) {
+      console.error('Database is null, cannot execute query')
+      return []
+    }
+    logStatement(`Executing SELECT query: ${sql.slice(0, 100)}...`)
+    return await database.all<Row>(sql, parameters)
+  } catch (error) {
+    console.error('Error executing SQL:', error)
+    return []
+  }
+}
+
+export const executeSelectParamQuery = executeSelectQuery
+export const queryDatabase = executeSelectQuery
+
+export async function checkIfTableExists(name: string): Promise<boolean> {
+  const tables = await executeSelectQuery(`SELECT name FROM sqlite_master WHERE type='table' AND name=?`, [
+    name,
+  ])
+  return tables.length > 0
+}
+
+// The signed-in owner
+
+export function updateCurrentUserId(userId?: string | null) {
+  currentUserId = userId || null
+}
+
+/** The owner last set, without a look at the session: callers outside this folder want `getCurrentUserId`. */
+export const getCachedUserId = (): string | null => currentUserId
+
+// Diagnostic log
+
+/** Callers leave PINs, passwords and tokens out. */
+export async function persistDebugLog(
+  level: 'info' | 'warn' | 'error',
+  tag: string,
+  message?: string | null,
+  data?: unknown,
+  context?: unknown,
+): Promise<void> {
+  await safeExecuteQuery(
+    'INSERT INTO debug_logs (id, ts, level, tag, message, data, ctx) VALUES (?, ?, ?, ?, ?, ?, ?)',
+    [randomUUID(), new Date().toISOString(), level, tag, message ?? '', toLogText(data), toLogText(context)],
+  )
+}
+
+function toLogText(value: unknown): string | null {
+  if (value == null) return null
+  try {
+    // An error has no fields of its own to show: its JSON text would be {}.
+    return JSON.stringify(value, (_, part) => (part instanceof Error ? String(part) : part)) ?? null
+  } catch (error) {
+    return JSON.stringify(`${value} (${error})`)
+  }
+}
+
+export interface DebugLogRow {
+  id: string
+  ts: string
+  level: string
+  tag: string | null
+  message: string
+  data: string | null
+  ctx: string | null
+}
+
+/** Newest first. */
+export const getDebugLogs = (limit = 200): Promise<DebugLogRow[]> =>
+  executeSelectQuery(
+    'SELECT id, ts, level, tag, message, data, ctx FROM debug_logs ORDER BY ts DESC LIMIT ?',
+    [limit],
+  )
+
+export async function clearDebugLogs(): Promise<true> {
+  await safeExecuteQuery('DELETE FROM debug_logs')
+  return true
+}
+
+// Outbox
+
+/** One queued local change; `data` is the JSON text of the changed fields. */
+export interface SyncQueueItem {
+  id: string
+  table_name: string
+  record_id: string
+  operation: string
+  data: string | null
+  created_at: string
+  status: 'pending' | 'failed' | 'complete'
+  retry_count: number
+  last_error: string | null
+  last_attempt_at: string | null
+}
+
+/** Oldest first, also when two changes were queued in the same millisecond. */
+export const getPendingSyncItems = (): Promise<SyncQueueItem[]> =>
+  executeSelectQuery(`SELECT * FROM sync_queue WHERE status = 'pending' ORDER BY created_at ASC, rowid ASC`)
+
+// Values
+
+export function normalizeStockQuantity(value: unknown): number {
+  const quantity = Number(value ?? 0)
+  return Number.isFinite(quantity) ? Math.max(0, Math.floor(quantity)) : 0
+}
+
+export function asSqlBoolean(value: unknown, fallback = false): 0 | 1 {
+  if (value === true || value === 1) return 1
+  if (value === false || value === 0) return 0
+  return fallback ? 1 : 0
+}

@@ -1,0 +1,257 @@
+import type { SyncOperation, SyncStatus } from '@/types/sync'
+import { maskSecrets } from '@/utils/mask-secrets'
+
+import { randomUUID } from '../device/random'
+import { supabase } from '../supabase'
+import {
+  checkIfTableExists,
+  ensureDatabaseReady,
+  executeSelectQuery,
+  getCachedUserId,
+  persistDebugLog,
+  safeExecuteQuery,
+  type SyncQueueItem,
+  updateCurrentUserId,
+} from './engine'
+import { enqueue, insertWithOutbox } from './outbox'
+import { deleteRow, insertRows, type Row, updateRow } from './rows'
+import { writeTransaction } from './transaction'
+
+// The signed-in owner
+
+async function findSessionUserId(): Promise<string | null> {
+  const cached = getCachedUserId()
+  if (cached) return cached
+  const { data, error } = await supabase.auth.getSession()
+  if (error) throw error
+  const userId = data.session?.user.id
+  if (!userId) return null
+  updateCurrentUserId(userId)
+  return userId
+}
+
+/** Also known offline, as long as somebody is signed in on this device. */
+export async function getCurrentUserId(): Promise<string | null> {
+  try {
+    const userId = await findSessionUserId()
+    if (userId) return userId
+  } catch (error) {
+    console.error('Error getting current user ID:', error)
+    return null
+  }
+  // The table is made by the first sign-in.
+  if (!(await checkIfTableExists('auth_data'))) return null
+  const [newest] = await executeSelectQuery<{ id: string }>(
+    'SELECT id FROM auth_data ORDER BY updated_at DESC LIMIT 1',
+  )
+  if (!newest?.id) return null
+  updateCurrentUserId(newest.id)
+  return newest.id
+}
+
+// Reading
+
+const userScopedTables = new Set([
+  'payments',
+  'pos_transactions',
+  'pos_items',
+  'pos_categories',
+  'pos_transaction_items',
+  'pos_units',
+  'customers',
+  'pos_taxes',
+  'pos_tax_items',
+])
+
+/** The owner to whom a read of the table is limited. */
+async function findScope(table: string): Promise<string | null> {
+  if (!userScopedTables.has(table)) return null
+  try {
+    return await findSessionUserId()
+  } catch (error) {
+    console.error('Error getting user ID for filtering:', error)
+    return null
+  }
+}
+
+/** `where` and `orderBy` are texts of the calling code; every value goes into `values`. */
+export async function queryRecords<Found = Row>(
+  table: string,
+  where = '',
+  values: readonly unknown[] = [],
+  orderBy = '',
+  limit = 0,
+): Promise<Found[]> {
+  const conditions = where.trim() ? [where] : []
+  const bound = [...values]
+  const owner = await findScope(table)
+  if (owner && !where.includes('user_id')) {
+    conditions.push('user_id = ?')
+    bound.push(owner)
+  }
+  let sql = `SELECT * FROM ${table}`
+  if (conditions.length > 0) sql += ` WHERE ${conditions.map((condition) => `(${condition})`).join(' AND ')}`
+  if (orderBy) sql += ` ORDER BY ${orderBy}`
+  if (limit > 0) sql += ` LIMIT ${Math.floor(limit)}`
+  return executeSelectQuery<Found>(sql, bound)
+}
+
+export async function getRecordById<Found = Row>(table: string, id: string | number): Promise<Found | null> {
+  if (!table || !id) {
+    console.error('Cannot get record: table name and id are required')
+    return null
+  }
+  const owner = await findScope(table)
+  const [record] = await executeSelectQuery<Found>(
+    `SELECT * FROM ${table} WHERE id = ?${owner ? ' AND user_id = ?' : ''}`,
+    owner ? [id, owner] : [id],
+  )
+  return record ?? null
+}
+
+// Writing: a row and its way to the backend are kept together, or neither is
+
+type Written<Fields> = Fields & { id: string; sync_status: SyncStatus }
+
+/** What the writers need, or false after a word about the first thing that is missing. */
+function isComplete(action: string, needed: { [name: string]: unknown }): boolean {
+  const missing = Object.keys(needed).find((name) => !needed[name])
+  if (missing) console.error(`Cannot ${action}: ${missing} is required`)
+  return !missing
+}
+
+/** The row as written, or null when the table refused it. */
+export async function insertRecord<Fields extends object>(
+  table: string,
+  record: Fields & { id?: string },
+): Promise<Written<Fields> | null> {
+  if (!isComplete('insert record', { table_name: table, data: record })) return null
+  if (!(await ensureDatabaseReady())) {
+    console.error('Database not ready, cannot insert record')
+    return null
+  }
+  const row = { ...record, id: record.id || randomUUID(), sync_status: 'pending' as const }
+  try {
+    await writeTransaction((tx) => insertWithOutbox(tx, table, [row]))
+    return row
+  } catch (error) {
+    console.error(`Error inserting record into ${table}:`, error)
+    const shown = maskSecrets(row) as Row
+    await persistDebugLog('error', 'insertRecord', `no rows affected for ${table}`, {
+      tableName: table,
+      recordId: row.id,
+      columns: Object.keys(shown),
+      values: Object.values(shown),
+    })
+    return null
+  }
+}
+
+/** The change reaches the backend also when this device does not hold the row. */
+export async function updateRecord<Fields extends object>(
+  table: string,
+  id: string,
+  changes: Fields,
+): Promise<Written<Fields> | null> {
+  if (!isComplete('update record', { table_name: table, id, data: changes })) return null
+  const change = { ...changes, id, sync_status: 'pending' as const }
+  try {
+    await writeTransaction(async (tx) => {
+      await updateRow(tx, table, id, change)
+      await enqueue(tx, [{ table_name: table, record_id: id, operation: 'update', data: change }])
+    })
+    return change
+  } catch (error) {
+    console.error(`Error updating record in ${table}:`, error)
+    return null
+  }
+}
+
+/** True also when this device did not hold the row. */
+export async function deleteRecord(table: string, id: string): Promise<boolean> {
+  if (!isComplete('delete record', { table_name: table, id })) return false
+  const data = await getRecordById(table, id)
+  try {
+    await writeTransaction(async (tx) => {
+      await deleteRow(tx, table, id)
+      await enqueue(tx, [{ table_name: table, record_id: id, operation: 'delete', data }])
+    })
+    return true
+  } catch (error) {
+    console.error(`Error deleting record from ${table}:`, error)
+    return false
+  }
+}
+
+// The outbox
+
+export async function addToSyncQueue(
+  table: string,
+  recordId: string | number,
+  operation: SyncOperation,
+  data?: object | null,
+): Promise<boolean> {
+  if (!isComplete('add to sync queue', { table_name: table, record_id: recordId, operation })) return false
+  try {
+    await writeTransaction((tx) => enqueue(tx, [{ table_name: table, record_id: recordId, operation, data }]))
+    return true
+  } catch (error) {
+    console.error('Error adding to sync queue:', error)
+    return false
+  }
+}
+
+export async function markSyncItemComplete(id: string): Promise<boolean> {
+  if (!isComplete('mark sync item complete', { id })) return false
+  try {
+    await writeTransaction((tx) => updateRow(tx, 'sync_queue', id, { status: 'complete' }))
+    return true
+  } catch (error) {
+    console.error('Error marking sync item complete:', error)
+    return false
+  }
+}
+
+/** Repeats a queued change on this device's own tables; the backend hears nothing. True when a row was written. */
+export async function handleSyncQueueItem(item: SyncQueueItem): Promise<boolean> {
+  const { table_name: table, record_id: id } = item
+  const operation = item.operation.toUpperCase()
+  try {
+    return await writeTransaction(async (tx) => {
+      if (operation === 'DELETE') {
+        const isDeleted = (await deleteRow(tx, table, id)) > 0
+        if (!isDeleted) console.warn(`DELETE operation had no effect for ${table} record ${id}`)
+        return isDeleted
+      }
+      if (operation !== 'INSERT' && operation !== 'UPDATE') {
+        console.warn(`Unknown operation type: ${item.operation}`)
+        return false
+      }
+      const data = JSON.parse(item.data ?? '') as Row & { id: string }
+      if (operation === 'UPDATE') return (await updateRow(tx, table, data.id, data)) > 0
+      await insertRows(tx, table, [data])
+      return true
+    })
+  } catch (error) {
+    console.error(`Error processing sync item for ${table}:`, error)
+    return false
+  }
+}
+
+/**
+ * Repeats the 50 oldest queued changes on this device's own tables and takes those that worked out of the outbox:
+ * the backend will not hear of them any more.
+ */
+export async function findAndProcessSyncQueue(): Promise<void> {
+  if (!(await checkIfTableExists('sync_queue'))) {
+    console.warn('sync_queue table does not exist, skipping sync')
+    return
+  }
+  const items = await executeSelectQuery<SyncQueueItem>(
+    'SELECT * FROM sync_queue ORDER BY created_at LIMIT 50',
+  )
+  for (const item of items) {
+    if (await handleSyncQueueItem(item))
+      await safeExecuteQuery('DELETE FROM sync_queue WHERE id = ?', [item.id])
+  }
+}

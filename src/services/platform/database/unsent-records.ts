@@ -1,0 +1,134 @@
+import { parseJsonRecord } from '@/utils/json'
+
+import type { SqliteConnection } from '../device/sqlite-driver'
+import { columnsOf, insertRows, type Row } from './rows'
+import { writeTransaction } from './transaction'
+
+const isUnsent = `sync_status IS NOT 'synced'`
+const isQueued = `status IS NOT 'complete'`
+
+// The push replaces all lines of a ticket at once, so a ticket travels whole.
+const unsentTickets = `
+  SELECT id FROM saved_orders WHERE ${isUnsent}
+  UNION SELECT saved_order_id FROM saved_order_items WHERE ${isUnsent}`
+
+/**
+ * The tables in which this device is first to know something, and which of their rows the backend has not accepted.
+ * The `sync_status` of the other tables says nothing: there it is "pending" also on plain copies.
+ */
+const unsentRows: Record<string, string> = {
+  payments: isUnsent,
+  payment_items: `payment_id IN (SELECT CAST(id AS TEXT) FROM payments WHERE ${isUnsent})`,
+  inventory_movements: isUnsent,
+  saved_orders: `id IN (${unsentTickets})`,
+  saved_order_items: `saved_order_id IN (${unsentTickets})`,
+  ticket_action_events: isUnsent,
+  pending_ticket_structure_ops: isUnsent,
+  offline_clock_sessions: isUnsent,
+  offline_shift_logs: isUnsent,
+  offline_clock_events: isUnsent,
+  sync_queue: isQueued,
+}
+
+/** Copies what only this device knows to where the sign-out wipe does not reach. */
+export async function keepUnsentRecords(
+  tx: SqliteConnection,
+  userId: string,
+  now = new Date(),
+): Promise<void> {
+  const made = await tx.all<{ name: string }>(
+    `SELECT DISTINCT table_name AS name FROM sync_queue
+     WHERE ${isQueued} AND lower(operation) = 'insert' AND table_name IN (SELECT name FROM sqlite_master)`,
+  )
+  const madeHere = `id IN (SELECT record_id FROM sync_queue WHERE ${isQueued} AND lower(operation) = 'insert')`
+  const conditions = { ...Object.fromEntries(made.map(({ name }) => [name, madeHere])), ...unsentRows }
+  for (const [table, condition] of Object.entries(conditions)) {
+    const fields = [...(await columnsOf(tx, table))].map((column) => `'${column}', ${exact(column)}`)
+    await tx.run(
+      `INSERT INTO unsent_records (id, user_id, table_name, row, created_at)
+       SELECT lower(hex(randomblob(16))), ?, ?, json_object(${fields.join(', ')}), ?
+       FROM ${table} WHERE ${condition} ORDER BY rowid`,
+      [userId, table, now.toISOString()],
+    )
+  }
+}
+
+/** By itself, JSON gets 15 digits of a number: not always the same amount. */
+const exact = (column: string) =>
+  `CASE typeof(${column}) WHEN 'real' THEN json(printf('%!.17g', ${column})) ELSE ${column} END`
+
+/**
+ * Puts back what the owner's earlier sign-outs have kept. Call it at sign-in, before anything is sold or pushed.
+ * False when it failed: everything is then still kept for the next try.
+ */
+export async function restoreUnsentRecords(userId: string): Promise<boolean> {
+  try {
+    await writeTransaction(async (tx) => {
+      // Sale numbers start again at 1 after each wipe, so they are only unique within one. Newest first: where two
+      // hold the same record, the later state stays.
+      const wipes = await tx.all<{ created_at: string }>(
+        `SELECT created_at FROM unsent_records WHERE user_id = ? GROUP BY created_at ORDER BY max(rowid) DESC`,
+        [userId],
+      )
+      for (const wipe of wipes) await restoreWipe(tx, userId, wipe.created_at)
+      await tx.run('DELETE FROM unsent_records WHERE user_id = ?', [userId])
+    })
+    return true
+  } catch (error) {
+    console.error('[Database] Failed to restore unsent records:', error)
+    return false
+  }
+}
+
+async function restoreWipe(tx: SqliteConnection, userId: string, createdAt: string) {
+  const wipe = [userId, createdAt]
+  const shift = await findNumberShift(tx, wipe)
+  const openTickets = await tx.all<{ id: unknown }>('SELECT id FROM saved_orders')
+  const newerTickets = new Set(openTickets.map(({ id }) => id))
+  const tables = await tx.all<{ name: string }>(
+    `SELECT table_name AS name FROM unsent_records WHERE user_id = ? AND created_at = ?
+     GROUP BY table_name ORDER BY min(rowid)`,
+    wipe,
+  )
+  for (const { name } of tables) {
+    const kept = await tx.all<{ row: string }>(
+      'SELECT row FROM unsent_records WHERE user_id = ? AND created_at = ? AND table_name = ? ORDER BY rowid',
+      [...wipe, name],
+    )
+    const rows = kept.map(({ row }) => shiftSaleNumber(name, JSON.parse(row) as Row, shift))
+    // Lines that a newer state of their ticket has dropped must not come back to it.
+    const current = rows.filter(
+      (row) => name !== 'saved_order_items' || !newerTickets.has(row.saved_order_id),
+    )
+    await insertRows(tx, name, current, 'ON CONFLICT DO NOTHING')
+  }
+}
+
+/** How far the wipe's sales must move up, because another sale here has the number of one of them. */
+async function findNumberShift(tx: SqliteConnection, wipe: string[]): Promise<number> {
+  const taken = await tx.first(
+    `SELECT 1 FROM unsent_records JOIN payments ON payments.id = json_extract(row, '$.id')
+     WHERE unsent_records.user_id = ? AND unsent_records.created_at = ? AND table_name = 'payments' LIMIT 1`,
+    wipe,
+  )
+  if (!taken) return 0
+  const last = await tx.first<{ id: number }>('SELECT max(id) AS id FROM payments')
+  return last?.id ?? 0
+}
+
+/** Gives a sale's row, its lines and their outbox rows the number that the sale has now. */
+export function shiftSaleNumber(table: string, row: Row, shift: number): Row {
+  const moved = (number: unknown) => Number(number) + shift
+  if (shift === 0) return row
+  if (table === 'payments') return { ...row, id: moved(row.id) }
+  if (table === 'payment_items' && row.payment_id)
+    return { ...row, payment_id: String(moved(row.payment_id)) }
+  if (table !== 'sync_queue') return row
+  const { table_name, record_id } = row
+  const data = parseJsonRecord(row.data)
+  return {
+    ...row,
+    record_id: table_name === 'payments' ? String(moved(record_id)) : record_id,
+    data: data ? JSON.stringify(shiftSaleNumber(String(table_name), data, shift)) : row.data,
+  }
+}

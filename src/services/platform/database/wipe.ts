@@ -1,0 +1,49 @@
+import { ensureDatabaseReady, executeSelectQuery, updateCurrentUserId } from './engine'
+import { getCurrentUserId } from './records'
+import { writeTransaction } from './transaction'
+import { keepUnsentRecords } from './unsent-records'
+
+/**
+ * Empties the whole local database at sign-out. What the backend has not accepted yet is kept apart until its
+ * owner signs in again; both happen at once or not at all.
+ */
+export async function clearAllOfflineDatabaseData(): Promise<boolean> {
+  if (!(await ensureDatabaseReady())) {
+    console.log('[Database] Skipping offline data clear - database not available')
+    return false
+  }
+  try {
+    const owner = await findOwner()
+    await writeTransaction(async (tx) => {
+      await keepUnsentRecords(tx, owner)
+      const tables = await tx.all<{ name: string }>(
+        `SELECT name FROM sqlite_master
+         WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name <> 'unsent_records'`,
+      )
+      for (const { name } of tables) {
+        try {
+          await tx.run(`DELETE FROM "${name}"`)
+          console.log(`[Database] Cleared table: ${name}`)
+        } catch (error) {
+          console.error(`[Database] Failed to clear table ${name}:`, error)
+        }
+      }
+    })
+    updateCurrentUserId(null)
+    console.log('[Database] All offline database data cleared')
+    return true
+  } catch (error) {
+    console.error('[Database] clearAllOfflineDatabaseData error:', error)
+    return false
+  }
+}
+
+/** The session has usually ended by now, and a device may have failed to store the sign-in data. */
+async function findOwner(): Promise<string> {
+  const userId = await getCurrentUserId()
+  if (userId) return userId
+  const [catalog] = await executeSelectQuery<{ user_id: string }>(
+    'SELECT user_id FROM catalog_generations ORDER BY validated_at DESC LIMIT 1',
+  )
+  return catalog?.user_id ?? ''
+}

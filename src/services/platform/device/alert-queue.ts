@@ -1,0 +1,32 @@
+import { createStore } from 'zustand/vanilla'
+
+export interface AlertButton {
+  text: string
+  onPress?: () => void
+  style?: 'default' | 'cancel' | 'destructive'
+}
+
+export interface QueuedAlert {
+  id: number
+  title: string
+  message?: string
+  buttons: AlertButton[]
+}
+
+/** Alerts that wait for an answer, the oldest first. Only a browser uses it: Android shows alerts itself. */
+export const alertQueue = createStore<{ alerts: QueuedAlert[] }>(() => ({ alerts: [] }))
+
+let lastId = 0
+
+export function queueAlert(title: string, message?: string, buttons: AlertButton[] = []) {
+  const alert = { id: ++lastId, title, message, buttons: buttons.length ? buttons : [{ text: 'OK' }] }
+  alertQueue.setState(({ alerts }) => ({ alerts: [...alerts, alert] }))
+}
+
+/** Each alert is answered once, however fast its buttons are tapped. */
+export function answerAlert(id: number, button: AlertButton) {
+  const { alerts } = alertQueue.getState()
+  if (!alerts.some((alert) => alert.id === id)) return
+  alertQueue.setState({ alerts: alerts.filter((alert) => alert.id !== id) })
+  button.onPress?.()
+}

@@ -1,0 +1,9 @@
+import { openTextFile } from './text-file.node'
+
+const values = openTextFile('async-store')
+
+export const asyncStore = {
+  getItem: async (key: string) => values.get(key) ?? null,
+  setItem: async (key: string, value: string) => values.set(key, value),
+  removeItem: async (key: string) => values.remove(key),
+}

@@ -1,0 +1,3 @@
+import { deviceType, DeviceType } from 'expo-device'
+
+export const isTabletDevice = () => deviceType === DeviceType.TABLET

@@ -1,0 +1,16 @@
+import { createMMKV } from 'react-native-mmkv'
+
+/** Text values under text keys, read and written at once. */
+export interface FastStore {
+  getString(key: string): string | undefined
+  set(key: string, value: string): void
+  remove(key: string): void
+  getAllKeys(): string[]
+}
+
+/** Throws when the device does not give the store. */
+export function openFastStore(id: string): FastStore {
+  const store = createMMKV({ id })
+  store.getAllKeys() // a browser refuses on first use, not on opening
+  return store
+}

@@ -1,0 +1,5 @@
+import * as crypto from 'node:crypto'
+
+export const randomUUID = (): string => crypto.randomUUID()
+
+export const randomBytes = (count: number): Uint8Array => new Uint8Array(crypto.randomBytes(count))

@@ -1,0 +1,140 @@
+import type { SqliteConnection, SqliteRunResult } from './sqlite-driver'
+import { createTaskQueue, type TaskQueue } from './task-queue'
+
+type SqliteValue = string | number | null
+
+/** What a platform's own SQLite offers: one handle on a file. */
+export interface SqliteHandle {
+  exec(sql: string): Promise<unknown>
+  prepare(sql: string): Promise<SqliteStatement>
+}
+
+export interface SqliteStatement {
+  run(values: SqliteValue[]): Promise<SqliteRunResult>
+  all(values: SqliteValue[]): Promise<unknown[]>
+  finalize?(): Promise<void>
+}
+
+/**
+ * Statements of one handle run one at a time: a prepared statement has a single cursor, and Android would run two
+ * at once and mix up their counts. With a second handle for reading, reads go on during a
+ * transaction and see the state before it.
+ */
+export function connect(writing: SqliteHandle, reading = writing): SqliteConnection {
+  const writes = createTaskQueue()
+  const writer = keepingStatements(writing)
+  return reading === writing
+    ? connection(writer, writes)
+    : connection(writer, writes, keepingStatements(reading), createTaskQueue())
+}
+
+/** A second open of a file shares the first connection, so that the app never waits for its own lock. */
+export function sharingConnections(open: (name: string) => Promise<SqliteConnection>) {
+  const connections = new Map<string, Promise<SqliteConnection>>()
+  return (name: string): Promise<SqliteConnection> => {
+    const known = connections.get(name)
+    if (known) return known
+    const opening = open(name)
+    connections.set(name, opening)
+    opening.catch(() => connections.delete(name))
+    return opening
+  }
+}
+
+function connection(
+  writer: StatementRunner,
+  writes: TaskQueue,
+  reader = writer,
+  reads = writes,
+  isTransaction = false,
+): SqliteConnection {
+  const all = <Row>(sql: string, values?: readonly unknown[]) =>
+    reads(() => reader.use(sql, values, (statement, bound) => statement.all(bound) as Promise<Row[]>))
+  return {
+    exec: (sql) => writes(async () => void (await writer.exec(sql))),
+    run: (sql, values) => writes(() => writer.use(sql, values, (statement, bound) => statement.run(bound))),
+    all,
+    first: async <Row>(sql: string, values?: readonly unknown[]) => (await all<Row>(sql, values))[0] ?? null,
+    exclusive: (task) => writes(() => (isTransaction ? savepoint : transaction)(writer, task)),
+  }
+}
+
+const transaction = atomically('BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK')
+const savepoint = atomically('SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part; RELEASE part')
+
+function atomically(begin: string, keep: string, undo: string) {
+  return async <T>(writer: StatementRunner, task: (tx: SqliteConnection) => Promise<T>): Promise<T> => {
+    const turns = createTaskQueue()
+    let hasEnded = false
+    const end = (sql: string) =>
+      turns(() => {
+        hasEnded = true
+        return writer.exec(sql)
+      })
+    // What the task left running when it failed would otherwise be written after the rollback, and stay.
+    const steps: TaskQueue = (step) =>
+      turns(() => {
+        if (hasEnded) throw new Error('This transaction has already ended')
+        return step()
+      })
+    await writer.exec(begin)
+    try {
+      const result = await task(connection(writer, steps, writer, steps, true))
+      await end(keep)
+      return result
+    } catch (error) {
+      // SQLite has already rolled back by itself after some failures, such as a full disk.
+      await end(undo).catch((reason) => console.warn('Rollback:', reason))
+      throw error
+    }
+  }
+}
+
+type StatementRunner = ReturnType<typeof keepingStatements>
+
+const keptStatements = 100
+
+/** Keeps statements prepared: a catalog of 10,000 rows then costs one call of the platform a row, not three. */
+function keepingStatements(handle: SqliteHandle) {
+  const idle = new Map<string, { statement: SqliteStatement; placeholders: number }>()
+  return {
+    exec: (sql: string) => handle.exec(sql),
+    async use<T>(
+      sql: string,
+      values: readonly unknown[] = [],
+      work: (statement: SqliteStatement, bound: SqliteValue[]) => Promise<T>,
+    ): Promise<T> {
+      const prepared = idle.get(sql) ?? {
+        statement: await handle.prepare(sql),
+        placeholders: countPlaceholders(sql),
+      }
+      idle.delete(sql)
+      let result: T
+      try {
+        const bound = Array.from({ length: prepared.placeholders }, (_, index) => toSqlite(values[index]))
+        result = await work(prepared.statement, bound)
+      } catch (error) {
+        // Finalizing a failed statement reports its failure a second time.
+        await prepared.statement.finalize?.().catch(() => undefined)
+        throw error
+      }
+      idle.set(sql, prepared)
+      const [oldest] = idle
+      if (oldest && idle.size > keptStatements) {
+        idle.delete(oldest[0])
+        await oldest[1].statement.finalize?.()
+      }
+      return result
+    },
+  }
+}
+
+const quotedOrComment = /'[^']*'|"[^"]*"|--.*|\/\*[\s\S]*?\*\//g
+const countPlaceholders = (sql: string) => sql.replace(quotedOrComment, '').split('?').length - 1
+
+function toSqlite(value: unknown): SqliteValue {
+  if (value == null) return null
+  if (typeof value === 'string' || typeof value === 'number') return value
+  if (typeof value === 'boolean') return value ? 1 : 0
+  return JSON.stringify(value) ?? null
+}

@@ -1,0 +1,57 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import Database from 'better-sqlite3'
+
+import { connect, sharingConnections, type SqliteHandle } from './sqlite-connection'
+import type { SqliteConnection } from './sqlite-driver'
+
+/** Files live in `REGISTER_DATA_DIR`, or for this process only. */
+export const openSqlite = async (name: string): Promise<SqliteConnection> =>
+  openFile(join(dataFolder(), name))
+
+const openFile = sharingConnections(async (path) => connect(openHandle(path)))
+
+export function openHandle(path: string): SqliteHandle {
+  const database = new Database(path)
+  database.pragma('foreign_keys = OFF') // better-sqlite3 alone begins with references enforced
+  return {
+    exec: async (sql) => database.exec(sql),
+    prepare: async (sql) => {
+      const statement = database.prepare<unknown[]>(sql)
+      // better-sqlite3 refuses `run` for a statement that answers rows, and `all` for one that answers none.
+      return {
+        async run(values) {
+          if (statement.reader) {
+            statement.all(values)
+            return { changes: 0, lastInsertRowId: 0 }
+          }
+          const { changes, lastInsertRowid } = statement.run(values)
+          return { changes, lastInsertRowId: Number(lastInsertRowid) }
+        },
+        async all(values) {
+          if (statement.reader) return statement.all(values)
+          statement.run(values)
+          return []
+        },
+      }
+    },
+  }
+}
+
+let ownFolder: string | undefined
+
+function dataFolder(): string {
+  const chosen = process.env.REGISTER_DATA_DIR
+  if (chosen) {
+    mkdirSync(chosen, { recursive: true })
+    return chosen
+  }
+  if (!ownFolder) {
+    const created = mkdtempSync(join(tmpdir(), 'register-'))
+    process.on('exit', () => rmSync(created, { recursive: true, force: true }))
+    ownFolder = created
+  }
+  return ownFolder
+}

@@ -1,0 +1,28 @@
+import * as fs from 'node:fs'
+import * as path from 'node:path'
+
+/**
+ * The text values of one store: in memory, or also in a file that outlives the process when
+ * `REGISTER_DATA_DIR` names a folder.
+ */
+export function openTextFile(name: string) {
+  const folder = process.env.REGISTER_DATA_DIR
+  const file = folder ? path.join(folder, `${name}.json`) : null
+  const values = new Map<string, string>(
+    file && fs.existsSync(file) ? Object.entries(JSON.parse(fs.readFileSync(file, 'utf8'))) : [],
+  )
+  const save = () => {
+    if (file) fs.writeFileSync(file, JSON.stringify(Object.fromEntries(values)))
+  }
+  return {
+    get: (key: string) => values.get(key),
+    keys: () => [...values.keys()],
+    set(key: string, value: string) {
+      values.set(key, value)
+      save()
+    },
+    remove(key: string) {
+      if (values.delete(key)) save()
+    },
+  }
+}

@@ -1,0 +1,2 @@
+/** The runtime brings its own. */
+export const webSocket = undefined
