@@ -1,0 +1,53 @@
+import { StyleSheet, View } from 'react-native'
+import { useStore } from 'zustand'
+import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
+import {
+  alertQueue,
+  answerAlert,
+  type AlertButton,
+  type QueuedAlert,
+} from '@/services/platform/device/alert-queue'
+
+/** Shows the alerts of a browser, one after another, above everything. Mounted once, by the root layout. */
+export function AlertHost() {
+  const alert = useStore(alertQueue, ({ alerts }) => alerts[0])
+  // A new dialog for each alert, so that it also lies above a modal opened since the last one.
+  return alert ? <AlertDialog key={alert.id} alert={alert} /> : null
+}
+
+function AlertDialog({ alert: { id, title, message, buttons } }: { alert: QueuedAlert }) {
+  // As with the system's own alerts, leaving without an answer is not offered where it would be one.
+  const wayOut = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 && buttons[0])
+
+  return (
+    <DialogCard
+      visible
+      title={title}
+      description={message}
+      onBack={() => {
+        if (wayOut) answerAlert(id, wayOut)
+      }}
+    >
+      <View style={[styles.buttons, buttons.length <= 2 && styles.row]}>
+        {buttons.map((button) => (
+          <DialogButton
+            key={button.text}
+            text={button.text}
+            look={lookOf(button)}
+            onPress={() => answerAlert(id, button)}
+          />
+        ))}
+      </View>
+    </DialogCard>
+  )
+}
+
+const lookOf = ({ style }: AlertButton) => {
+  if (style === 'destructive') return 'destructive'
+  return style === 'cancel' ? 'default' : 'primary'
+}
+
+const styles = StyleSheet.create({
+  buttons: { gap: 10 },
+  row: { flexDirection: 'row' },
+})

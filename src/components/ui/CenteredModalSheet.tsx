@@ -1,0 +1,120 @@
+import type { ReactNode } from 'react'
+import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { SafeAreaView } from 'react-native-safe-area-context'
+import { Backdrop } from '@/components/ui/Backdrop'
+import { ModalLayer } from '@/components/ui/ModalLayer'
+import { SheetHeader, type SheetHeaderProps } from '@/components/ui/SheetHeader'
+import { useKeyboardAwareHeight } from '@/hooks/useKeyboardAwareHeight'
+import { usePalette } from '@/hooks/usePalette'
+import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+
+const CARD_WIDTH = { compact: 560, medium: 700, wide: 840 }
+const MIN_HEIGHT_ABOVE_KEYBOARD = 240
+
+interface CenteredModalSheetProps extends SheetHeaderProps {
+  visible: boolean
+  children?: ReactNode
+  footer?: ReactNode
+  size?: keyof typeof CARD_WIDTH
+  /** The most that the card takes on a tablet. */
+  tabletHeight?: number
+  cornerRadius?: number
+}
+
+/** A card at the top of a dimmed screen on tablets, a sheet over the whole screen on phones. */
+export function CenteredModalSheet({
+  visible,
+  children,
+  footer,
+  size = 'medium',
+  tabletHeight = 760,
+  cornerRadius = 16,
+  ...header
+}: CenteredModalSheetProps) {
+  const palette = usePalette()
+  const { isTablet, insets } = usePaymentModalLayout()
+  const { width, height } = useWindowDimensions()
+
+  const top = Math.max(insets.top + 8, 16)
+  const bottom = Math.max(insets.bottom, 16)
+  const animatedHeight = useKeyboardAwareHeight({
+    visible: visible && isTablet,
+    baseHeight: Math.min(height - top - bottom, tabletHeight),
+    minHeight: MIN_HEIGHT_ABOVE_KEYBOARD,
+    top,
+  })
+
+  const surface = isTablet ? palette.modalSurface : palette.background
+  const content = (
+    <>
+      <SheetHeader isTablet={isTablet} {...header} />
+      <View style={styles.body}>{children}</View>
+      {footer ? (
+        <View
+          style={[
+            styles.footer,
+            {
+              borderTopColor: palette.borderColor,
+              backgroundColor: surface,
+              paddingBottom: isTablet ? 12 : Math.max(insets.bottom, 12),
+            },
+          ]}
+        >
+          {footer}
+        </View>
+      ) : null}
+    </>
+  )
+
+  if (!isTablet) {
+    return (
+      <ModalLayer
+        visible={visible}
+        onRequestClose={header.onClose}
+        label={header.title}
+        animationType="slide"
+        transparent={false}
+      >
+        <SafeAreaView
+          accessibilityViewIsModal
+          edges={['top', 'left', 'right']}
+          style={[styles.body, { backgroundColor: surface }]}
+        >
+          {content}
+        </SafeAreaView>
+      </ModalLayer>
+    )
+  }
+
+  return (
+    <ModalLayer visible={visible} onRequestClose={header.onClose} label={header.title}>
+      <Backdrop color={palette.modalBackdrop} style={[styles.backdrop, { paddingTop: top }]}>
+        <Animated.View
+          accessibilityViewIsModal
+          style={[
+            styles.card,
+            {
+              width: Math.min(width - 48, CARD_WIDTH[size] ?? CARD_WIDTH.medium),
+              height: animatedHeight,
+              borderRadius: cornerRadius,
+              backgroundColor: surface,
+            },
+          ]}
+        >
+          {content}
+        </Animated.View>
+      </Backdrop>
+    </ModalLayer>
+  )
+}
+
+const styles = StyleSheet.create({
+  backdrop: { alignItems: 'center' },
+  card: {
+    overflow: 'hidden',
+    borderCurve: 'continuous',
+    boxShadow: '0 18px 48px rgba(0, 0, 0, 0.28)',
+  },
+  body: { flex: 1 },
+  footer: { paddingTop: 12, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
+})

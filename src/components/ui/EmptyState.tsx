@@ -1,0 +1,91 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import { Pressable, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native'
+import { useSelector } from 'react-redux'
+import type { GlyphName } from '@/components/ui/glyph'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { BRAND_ACCENT, Colors } from '@/constants/Colors'
+import { Fonts } from '@/constants/Fonts'
+import { BORDER_RADIUS, PADDING } from '@/constants/layout'
+import { selectThemeMode } from '@/store/theme-slice'
+
+const CIRCLE_COLOR = { light: 'rgba(99, 102, 241, 0.08)', dark: '#2D3748' }
+
+interface EmptyStateProps {
+  title: string
+  subtitle?: string
+  iconName?: GlyphName
+  iconSize?: number
+  iconColor?: string
+  /** The button is drawn only when it has a label and something to do. */
+  actionLabel?: string
+  onAction?: () => void
+  style?: StyleProp<ViewStyle>
+}
+
+export function EmptyState({
+  title,
+  subtitle,
+  iconName = 'document-text-outline',
+  iconSize = 36,
+  iconColor = BRAND_ACCENT,
+  actionLabel,
+  onAction,
+  style,
+}: EmptyStateProps) {
+  const mode = useSelector(selectThemeMode)
+  return (
+    <View style={[styles.block, style]}>
+      <View style={[styles.circle, { backgroundColor: CIRCLE_COLOR[mode] }]}>
+        <Ionicons name={iconName} size={iconSize} color={iconColor} />
+      </View>
+      <ThemedText style={styles.title}>{title}</ThemedText>
+      {subtitle ? (
+        <ThemedText style={[styles.subtitle, { color: `${Colors[mode].text}80` }]}>{subtitle}</ThemedText>
+      ) : null}
+      {actionLabel && onAction ? (
+        <Pressable
+          accessibilityRole="button"
+          onPress={onAction}
+          style={({ pressed }) => [styles.action, pressed && styles.pressed]}
+        >
+          <Ionicons name="add" size={20} color="#FFFFFF" style={styles.plus} />
+          <ThemedText style={styles.actionText}>{actionLabel}</ThemedText>
+        </Pressable>
+      ) : null}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  block: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: PADDING.lg,
+    paddingVertical: 1.5 * PADDING.xl,
+    marginHorizontal: 16,
+    marginVertical: 20,
+  },
+  circle: {
+    width: 72,
+    height: 72,
+    borderRadius: 36,
+    marginBottom: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  title: { marginBottom: 8, fontSize: 18, fontFamily: Fonts.bold, textAlign: 'center' },
+  subtitle: { maxWidth: 300, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  action: {
+    marginTop: 20,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 20,
+    paddingVertical: 12,
+    borderRadius: BORDER_RADIUS.md,
+    backgroundColor: BRAND_ACCENT,
+  },
+  pressed: { opacity: 0.85 },
+  plus: { marginRight: 6 },
+  actionText: { color: '#FFFFFF', fontSize: 15, fontFamily: Fonts.bold },
+})

@@ -1,0 +1,15 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { ICON_SIZE } from '@/constants/layout'
+import { usePalette } from '@/hooks/usePalette'
+import { handleBack } from '@/services/domain/app-functions'
+
+export function HeaderBack() {
+  const { text } = usePalette()
+  return (
+    <PressableOpacity accessibilityLabel="Go back" hitSlop={10} onPress={handleBack}>
+      <Ionicons name="chevron-back" size={ICON_SIZE.sm} color={text} />
+    </PressableOpacity>
+  )
+}

@@ -1,0 +1,27 @@
+import type { CSSAnimationProperties, CSSTransitionProperties } from 'react-native-reanimated'
+
+// Styles for reanimated views. They run outside the JavaScript thread, so a busy register does not stop them.
+
+/** Turns evenly and without end, one turn in `duration` ms. */
+export const fullTurn = (duration: number): CSSAnimationProperties => ({
+  animationName: { from: { transform: [{ rotate: '0deg' }] }, to: { transform: [{ rotate: '360deg' }] } },
+  animationDuration: duration,
+  animationIterationCount: 'infinite',
+  animationTimingFunction: 'linear',
+})
+
+/** Slides up from below its place and fades in when it is first drawn. */
+export const slideUp = (duration: number): CSSAnimationProperties => ({
+  animationName: {
+    from: { opacity: 0, transform: [{ translateY: 100 }] },
+    to: { opacity: 1, transform: [{ translateY: 0 }] },
+  },
+  animationDuration: duration,
+  animationTimingFunction: 'ease-out',
+})
+
+/** Moves to new values of these properties in `duration` ms. */
+export const glide = (
+  transitionProperty: CSSTransitionProperties['transitionProperty'],
+  transitionDuration: number,
+): CSSTransitionProperties => ({ transitionProperty, transitionDuration })
