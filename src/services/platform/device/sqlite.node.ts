@@ -17,26 +17,38 @@ export function openHandle(path: string): SqliteHandle {
   const database = new Database(path)
   database.pragma('foreign_keys = OFF') // better-sqlite3 alone begins with references enforced
   return {
-    exec: async (sql) => database.exec(sql),
+    exec: async (sql) => asOwnError(() => database.exec(sql)),
     prepare: async (sql) => {
-      const statement = database.prepare<unknown[]>(sql)
+      const statement = asOwnError(() => database.prepare<unknown[]>(sql))
       // better-sqlite3 refuses `run` for a statement that answers rows, and `all` for one that answers none.
       return {
-        async run(values) {
-          if (statement.reader) {
-            statement.all(values)
-            return { changes: 0, lastInsertRowId: 0 }
-          }
-          const { changes, lastInsertRowid } = statement.run(values)
-          return { changes, lastInsertRowId: Number(lastInsertRowid) }
-        },
-        async all(values) {
-          if (statement.reader) return statement.all(values)
-          statement.run(values)
-          return []
-        },
+        run: async (values) =>
+          asOwnError(() => {
+            if (statement.reader) {
+              statement.all(values)
+              return { changes: 0, lastInsertRowId: 0 }
+            }
+            const { changes, lastInsertRowid } = statement.run(values)
+            return { changes, lastInsertRowId: Number(lastInsertRowid) }
+          }),
+        all: async (values) =>
+          asOwnError(() => {
+            if (statement.reader) return statement.all(values)
+            statement.run(values)
+            return []
+          }),
       }
     },
+  }
+}
+
+/** better-sqlite3 throws the error class of the first realm that loaded it: no `Error` in later test files. */
+function asOwnError<T>(step: () => T): T {
+  try {
+    return step()
+  } catch (error) {
+    const { message, code } = error as { message: string; code?: string }
+    throw Object.assign(new Error(message, { cause: error }), { code })
   }
 }
 
