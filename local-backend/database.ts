@@ -60,14 +60,13 @@ async function migrate(pg: PGlite, migrations: SqlFile[]) {
  * A database with the platform's schemas and all migrations. Making one takes several seconds, so it is kept
  * as a snapshot until one of its files changes.
  */
-async function loadSnapshot(platform: SqlFile[], migrations: SqlFile[]): Promise<Blob> {
+async function loadSnapshot(migrations: SqlFile[]): Promise<Blob> {
   const hash = createHash('sha256')
-  for (const { name, sql } of [...platform, ...migrations]) hash.update(`${name}\n${sql}\n`)
+  for (const { name, sql } of migrations) hash.update(`${name}\n${sql}\n`)
   const file = path.join(CACHE, `${hash.digest('hex').slice(0, 16)}.tar`)
   if (existsSync(file)) return new Blob([new Uint8Array(await readFile(file))])
 
   const pg = await PGlite.create()
-  for (const { sql } of platform) await pg.exec(sql)
   await migrate(pg, migrations)
   const snapshot = await pg.dumpDataDir('none')
   await pg.close()
@@ -81,12 +80,13 @@ async function loadSnapshot(platform: SqlFile[], migrations: SqlFile[]): Promise
 
 /** Without a folder everything stays in memory and is gone when the process ends. */
 export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
-  const [platform, migrations] = await Promise.all([readSqlFiles(PLATFORM), readSqlFiles(MIGRATIONS)])
+  // The platform's own schemas come first; like migrations they are applied once, by name.
+  const migrations = (await Promise.all([PLATFORM, MIGRATIONS].map(readSqlFiles))).flat()
   const isNew = !dataDir || !existsSync(path.join(dataDir, 'PG_VERSION'))
   if (dataDir) await mkdir(dataDir, { recursive: true })
   const pg = await PGlite.create({
     dataDir,
-    loadDataDir: isNew ? await loadSnapshot(platform, migrations) : undefined,
+    loadDataDir: isNew ? await loadSnapshot(migrations) : undefined,
   })
   if (!isNew) await migrate(pg, migrations)
 

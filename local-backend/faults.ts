@@ -1,11 +1,67 @@
-/** Makes the next matching requests fail, so that tests can cut the backend off. Replaced by the real one. */
-export interface FaultBoard {
-  /** Adds a fault from the body of `POST /test/faults`. */
-  add(body: unknown): void
-  /** What to do with this request: null answers it as usual. */
-  take(method: string, path: string): number | 'hang' | 'drop' | null
+import { json } from './service'
+
+/** What happens to a request instead of its answer. */
+export type Failure = number | 'hang' | 'drop'
+
+interface Fault {
+  method: string | null
+  path: RegExp
+  /** Only requests of this account, so that tests side by side leave each other alone. */
+  user: string | null
+  status: Failure
+  times: number
 }
 
-export function createFaultBoard(): FaultBoard {
-  return { add() {}, take: () => null }
+/** Makes the next matching requests fail, so that tests can cut the backend off. */
+export interface FaultBoard {
+  /**
+   * `POST` adds a fault: {path, status, method?, user?, times?}. `path` is a beginning, query included, in
+   * which * stands for anything; `times` is 1 when left out. A "drop" at the websocket's path also cuts the
+   * open ones. `DELETE` removes the faults of one account (`?user=`), or all.
+   */
+  change(request: Request): Promise<Response>
+  /** What to do with this request: null answers it as usual. */
+  take(method: string, path: string, user?: string): Failure | null
+}
+
+const isFailure = (value: unknown): value is Failure =>
+  value === 'hang' || value === 'drop' || (Number(value) >= 400 && Number(value) < 600)
+
+function parseFault(body: unknown): Fault | null {
+  const { method, path, user, status, times = 1 } = Object(body) as Record<string, unknown>
+  if (typeof path !== 'string' || !isFailure(status) || typeof times !== 'number') return null
+  const pattern = path.split('*').map((part) => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+  return {
+    method: typeof method === 'string' ? method.toUpperCase() : null,
+    path: new RegExp(`^${pattern.join('.*')}`),
+    user: typeof user === 'string' ? user : null,
+    status,
+    times,
+  }
+}
+
+export function createFaultBoard(cutWebsockets: (user: string | null) => void): FaultBoard {
+  let faults: Fault[] = []
+  return {
+    async change(request) {
+      if (request.method === 'DELETE') {
+        const user = new URL(request.url).searchParams.get('user')
+        faults = faults.filter((fault) => user !== null && fault.user !== user)
+        return json({ ok: true })
+      }
+      const fault = parseFault(await request.json())
+      if (!fault) return json({ message: 'Expected {path, status: 400 to 599 | "hang" | "drop"}' }, 400)
+      faults.push(fault)
+      if (fault.status === 'drop' && fault.path.test('/realtime/v1/websocket')) cutWebsockets(fault.user)
+      return json({ ok: true })
+    },
+    take(method, path, user) {
+      const isHit = (fault: Fault) =>
+        (fault.method ?? method) === method && (fault.user ?? user) === user && fault.path.test(path)
+      const fault = faults.find((one) => one.times > 0 && isHit(one))
+      if (!fault) return null
+      fault.times -= 1
+      return fault.status
+    },
+  }
 }

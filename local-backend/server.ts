@@ -1,10 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Readable } from 'node:stream'
+import { Readable, type Duplex } from 'node:stream'
 
 import { createAuthService } from './auth'
 import { openDatabase } from './database'
-import { createFaultBoard } from './faults'
+import { createFaultBoard, type Failure } from './faults'
 import { createFunctionsService } from './functions'
 import { mailbox } from './mailbox'
 import { createRealtimeService } from './realtime'
@@ -50,19 +50,30 @@ async function answer(response: Response, outgoing: ServerResponse) {
   outgoing.end(Buffer.from(await response.arrayBuffer()))
 }
 
-/** The token of the signed-in user, else the key of the app; an expired or foreign one is refused. */
+/** The token of the signed-in user, else the key of the app; null for an expired or foreign one. */
 function callerOf(request: Request) {
   const bearer = request.headers.get('authorization')?.replace(/^bearer /i, '')
   return readToken(bearer || request.headers.get('apikey') || anonKey)
 }
 
-export async function startServer(options: { port: number; dataDir: string | null }): Promise<BackendServer> {
+const expired = (service: string) =>
+  service === 'auth'
+    ? json({ code: 'bad_jwt', message: 'invalid JWT: token is expired' }, 403)
+    : json({ code: 'PGRST303', message: 'JWT expired' }, 401)
+
+export interface ServerOptions {
+  port: number
+  /** Folder that keeps everything between runs; null keeps it in memory, and allows faults on demand. */
+  dataDir: string | null
+}
+
+export async function startServer(options: ServerOptions): Promise<BackendServer> {
   const database = await openDatabase(options.dataDir ? `${options.dataDir}/database` : undefined)
   const context: Context = { database, url: '', dataDir: options.dataDir }
-  const faults = createFaultBoard()
+  const faults = createFaultBoard((user) => realtime.cut(user))
   const services: Record<string, Service> = {}
 
-  async function handle(request: Request): Promise<Response | 'hang' | 'drop'> {
+  async function handle(request: Request): Promise<Response | Exclude<Failure, number>> {
     const url = new URL(request.url)
     if (request.method === 'OPTIONS') {
       const asked = request.headers.get('access-control-request-headers') ?? '*'
@@ -70,20 +81,17 @@ export async function startServer(options: { port: number; dataDir: string | nul
     }
     if (url.pathname === '/mail') return json(mailbox.list(url.searchParams.get('to')))
     if (url.pathname === '/health') return json({ ok: true })
-    if (url.pathname === '/test/faults' && !options.dataDir) {
-      faults.add(await request.json())
-      return json({ ok: true })
-    }
+    if (url.pathname === '/test/faults' && !options.dataDir) return faults.change(request)
 
-    const fault = faults.take(request.method, url.pathname)
+    const caller = callerOf(request)
+    const fault = faults.take(request.method, url.pathname + url.search, caller?.sub)
     if (typeof fault === 'number') return json({ message: `Fault ${fault} on demand` }, fault)
     if (fault) return fault
 
     const [, name = '', version] = url.pathname.split('/')
     const service = version === 'v1' ? services[name] : undefined
     if (!service) return json({ message: `Nothing answers at ${url.pathname}` }, 404)
-    const caller = callerOf(request)
-    if (!caller) return json({ code: 'PGRST301', message: 'JWT expired' }, 401)
+    if (!caller) return expired(name)
     return service({ request, url, path: url.pathname.slice(`/${name}/v1`.length), caller })
   }
 
@@ -94,7 +102,8 @@ export async function startServer(options: { port: number; dataDir: string | nul
         else if (response !== 'hang') return answer(response, outgoing)
       })
       .catch((error: unknown) => {
-        console.error(`${incoming.method} ${incoming.url} failed:`, error)
+        // Without its query, which may hold the token of a mailed link.
+        console.error(`${incoming.method} ${incoming.url?.split('?')[0]} failed:`, error)
         if (!outgoing.headersSent) void answer(json({ message: String(error) }, 500), outgoing)
       })
   })
@@ -108,7 +117,15 @@ export async function startServer(options: { port: number; dataDir: string | nul
   services.storage = createStorageService(context)
   services.functions = createFunctionsService(context)
   const realtime = await createRealtimeService(context)
-  server.on('upgrade', (request, socket, head) => realtime.handleUpgrade(request, socket, head))
+  services.realtime = realtime.service
+  const upgraded = new Set<Duplex>()
+  server.on('upgrade', (request, socket, head) => {
+    upgraded.add(socket.once('close', () => upgraded.delete(socket)))
+    const fault = faults.take('GET', request.url ?? '')
+    if (fault === 'drop') socket.destroy()
+    else if (typeof fault === 'number') socket.end(`HTTP/1.1 ${fault} Fault on demand\r\n\r\n`)
+    else if (!fault) realtime.handleUpgrade(request, socket, head)
+  })
 
   return {
     url: context.url,
@@ -117,6 +134,7 @@ export async function startServer(options: { port: number; dataDir: string | nul
     context,
     async close() {
       await realtime.close()
+      for (const socket of upgraded) socket.destroy()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
       await database.close()

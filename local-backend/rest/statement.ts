@@ -1,0 +1,27 @@
+import type { Transaction } from '@electric-sql/pglite'
+
+export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`
+
+/** Postgres reads the values itself; the driver would refuse a wrong boolean (type 16) with an error of its own. */
+const AS_SENT = { 16: String }
+
+/** The values of one SQL statement, which never stand in its text, and the names of its tables. */
+export class Statement {
+  private readonly values: string[] = []
+  private tables = 0
+
+  bind(value: string): string {
+    this.values.push(value)
+    return `$${this.values.length}`
+  }
+
+  alias(): string {
+    this.tables += 1
+    return `t${this.tables}`
+  }
+
+  async run<T>(tx: Transaction, sql: string): Promise<T> {
+    const { rows } = await tx.query<T>(sql, this.values, { serializers: AS_SENT })
+    return rows[0]!
+  }
+}

@@ -1,0 +1,25 @@
+import type { BackendDatabase } from '../database'
+
+const ROWS_BETWEEN_LOOKS = 1000
+
+/** Tables that changed as much as makes a hosted database look at them again. */
+const OUTDATED = `
+  select quote_ident(relname) as name from pg_stat_user_tables
+  where schemaname = 'public' and n_mod_since_analyze > 50 + n_live_tup / 10`
+
+/**
+ * The in-process Postgres has no worker in the background that counts its rows. Without their number it reads
+ * 1000 items with their variations in 900 ms instead of 60. Tell it of every answer.
+ */
+export function createStatistics(database: BackendDatabase) {
+  let rowsUntilLook = 0
+  return async function note(rows: number) {
+    rowsUntilLook -= 1 + rows
+    if (rowsUntilLook > 0) return
+    rowsUntilLook = ROWS_BETWEEN_LOOKS
+    await database.asPlatform(async (tx) => {
+      const { rows: outdated } = await tx.query<{ name: string }>(OUTDATED)
+      if (outdated.length > 0) await tx.exec(`analyze ${outdated.map(({ name }) => name).join(', ')}`)
+    })
+  }
+}
