@@ -9,6 +9,8 @@ const { values } = parseArgs({
     port: { type: 'string', default: '54321' },
     memory: { type: 'boolean', default: false },
     seed: { type: 'boolean', default: false },
+    // Ends with the program that started this one, also when that one crashes.
+    attached: { type: 'boolean', default: false },
   },
 })
 
@@ -31,6 +33,7 @@ async function main() {
   console.log(JSON.stringify({ url: server.url, anonKey: server.anonKey, mailUrl: server.mailUrl }))
   const stop = () => void server.close().then(() => process.exit(0))
   process.once('SIGINT', stop).once('SIGTERM', stop)
+  if (values.attached) process.stdin.once('end', stop).resume()
 }
 
 main().catch((error: unknown) => {

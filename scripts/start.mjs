@@ -16,9 +16,9 @@ const { buildWeb, serveWeb } = await import('./web.mjs')
 if (values.fresh) await rm(path.join(root, '.data'), { recursive: true, force: true })
 
 function startBackend() {
-  const child = spawn(bin('tsx'), ['local-backend/main.ts', '--port', backendPort, '--seed'], {
+  const child = spawn(bin('tsx'), ['local-backend/main.ts', '--port', backendPort, '--seed', '--attached'], {
     cwd: root,
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit'],
   })
   child.on('exit', (code) => {
     if (code) console.error('The backend has stopped: see the lines above.')

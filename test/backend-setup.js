@@ -4,12 +4,11 @@ const { createInterface } = require('node:readline')
 
 module.exports = async function startBackend() {
   if (process.env.TEST_BACKEND) return
-  const child = spawn('npx', ['tsx', 'local-backend/main.ts', '--memory', '--port', '0'], {
+  const child = spawn('npx', ['tsx', 'local-backend/main.ts', '--memory', '--port', '0', '--attached'], {
     cwd: `${__dirname}/..`,
-    stdio: ['ignore', 'pipe', 'inherit'],
-    detached: true,
+    stdio: ['pipe', 'pipe', 'inherit'],
   })
-  globalThis.stopTestBackend = () => process.kill(-child.pid, 'SIGTERM')
+  globalThis.stopTestBackend = () => child.stdin.end()
   process.env.TEST_BACKEND = await new Promise((resolve, reject) => {
     createInterface({ input: child.stdout }).once('line', resolve)
     child.once('exit', (code) => reject(new Error(`The backend ended with code ${code} before it answered`)))

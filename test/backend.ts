@@ -13,6 +13,11 @@ interface BackendAddress {
 
 export const backend = JSON.parse(process.env.TEST_BACKEND ?? '{}') as BackendAddress
 
+// The client leaves a timer of ten seconds behind whenever it disconnects from realtime: a run must not wait for it.
+const startTimer = globalThis.setTimeout
+globalThis.setTimeout = ((...timer: Parameters<typeof startTimer>) =>
+  startTimer(...timer).unref()) as typeof startTimer
+
 const connect = (key: string) =>
   createClient(backend.url, key, {
     auth: { persistSession: false, autoRefreshToken: false },
