@@ -22,7 +22,11 @@ module.exports = {
   testTimeout: 60_000, // the first run transforms packages inside the test
   projects: [
     // Screens and parts of them
-    project('android', ['<rootDir>/src/**/*.test.tsx'], { setupFiles: ['<rootDir>/jest.setup.js'] }),
+    project('android', ['<rootDir>/src/**/*.test.tsx'], {
+      setupFiles: ['<rootDir>/jest.setup.js'],
+      // Device facilities in their Node variants: real files, real random numbers
+      moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
+    }),
     // Everything else, on real files and a real backend
     project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts'], {
       globalSetup: '<rootDir>/test/backend-setup.js',

@@ -31,7 +31,6 @@ jest.mock('expo-navigation-bar', () => ({
   setVisibilityAsync: jest.fn(),
 }))
 jest.mock('@gorhom/bottom-sheet', () => require('@gorhom/bottom-sheet/mock'))
-// The real local database, on Node's SQLite
-jest.mock('@/services/platform/device/sqlite', () =>
-  require('./src/services/platform/device/sqlite.node'),
-)
+// Node has them, React Native's test environment hides them.
+const { TextDecoder, TextEncoder } = require('node:util')
+Object.assign(globalThis, { TextDecoder, TextEncoder })

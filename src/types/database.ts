@@ -3248,6 +3248,217 @@ export type Database = {
       }
     }
     Functions: {
+      accrue_loyalty_points: {
+        Args: {
+          p_payment_id: number
+          p_program_id: string
+          p_points: number
+          p_base_points: number
+          p_bonus_points: number
+        }
+        Returns: Json
+      }
+      adjust_recipe_stock: {
+        Args: {
+          p_movement_id: string
+          p_recipe_id: string
+          p_movement_type: string
+          p_quantity: number
+          p_notes?: string | null
+        }
+        Returns: Json
+      }
+      adjust_variation_stock_and_log: {
+        Args: {
+          p_variation_id: string
+          p_new_stock_quantity: number
+          p_user_id: string
+          p_adjustment_type: string
+          p_adjustment_amount: number
+          p_previous_stock: number
+          p_notes?: string | null
+        }
+        Returns: undefined
+      }
+      authorize_ticket_action: {
+        Args: {
+          p_ticket_id: string
+          p_action: string
+          p_pin?: string | null
+          p_idempotency_key?: string | null
+        }
+        Returns: { event_id: string | null; approved_by: string | null; bill_print_count: number | null }[]
+      }
+      begin_transaction: {
+        Args: never
+        Returns: undefined
+      }
+      check_user_exists: {
+        Args: {
+          email_input: string
+        }
+        Returns: boolean
+      }
+      check_user_exists_simple: {
+        Args: {
+          email_input: string
+        }
+        Returns: boolean
+      }
+      commit_transaction: {
+        Args: {
+          client_id: string
+        }
+        Returns: undefined
+      }
+      complete_ticket_action_event: {
+        Args: {
+          p_event_id: string
+          p_status: string
+          p_error_message?: string | null
+        }
+        Returns: undefined
+      }
+      end_shift: {
+        Args: {
+          p_shift_log_id: string
+        }
+        Returns: undefined
+      }
+      ensure_owner_role_and_member: {
+        Args: {
+          owner_user_id: string
+        }
+        Returns: string
+      }
+      ensure_owner_team_member: {
+        Args: {
+          owner_user_id: string
+          requested_pin?: string | null
+        }
+        Returns: string
+      }
+      generate_unique_pin: {
+        Args: {
+          p_owner_id: string
+        }
+        Returns: string
+      }
+      get_active_shift_log: {
+        Args: {
+          p_team_member_id: string
+        }
+        Returns: { id: string | null; shift_id: string | null; shift_name: string | null; shift_color: string | null; location_id: string | null; clock_in_time: string | null; scheduled_start: string | null; scheduled_end: string | null; status: string | null; hours_worked: number | null }[]
+      }
+      get_assigned_shift_for_today: {
+        Args: {
+          p_team_member_id: string
+          p_location_id?: string | null
+        }
+        Returns: { shift_id: string | null; shift_name: string | null; shift_color: string | null; start_time: string | null; end_time: string | null; is_overnight: boolean | null; location_id: string | null; location_name: string | null }[]
+      }
+      get_pos_server_time: {
+        Args: never
+        Returns: string
+      }
+      get_unified_sales_report: {
+        Args: {
+          p_user_id: string
+          p_start: string
+          p_end: string
+          p_location_ids?: string[] | null
+        }
+        Returns: { net_sales: number | null; discounts: number | null; gross_sales: number | null; tax_collected: number | null; cogs: number | null; transaction_count: number | null; payment_channels: Json | null }[]
+      }
+      merge_tickets: {
+        Args: {
+          p_target_id: string
+          p_source_id: string
+          p_voided_by?: string | null
+        }
+        Returns: Json
+      }
+      record_inventory_movement: {
+        Args: {
+          p_variation_id: string
+          p_movement_type: string
+          p_quantity_delta: number
+          p_client_movement_id: string
+          p_location_id?: string | null
+          p_reference_type?: string | null
+          p_reference_id?: string | null
+          p_actor_type?: string
+          p_actor_team_member_id?: string | null
+          p_allow_negative?: boolean
+          p_occurred_at?: string | null
+        }
+        Returns: Json
+      }
+      rollback_transaction: {
+        Args: {
+          client_id: string
+        }
+        Returns: undefined
+      }
+      save_ticket_with_items: {
+        Args: {
+          p_ticket: Json
+          p_items?: Json
+        }
+        Returns: Json
+      }
+      split_ticket: {
+        Args: {
+          p_ticket_id: string
+          p_moves: Json
+          p_new_ticket_name?: string | null
+          p_created_by?: string | null
+          p_new_ticket_id?: string | null
+        }
+        Returns: Json
+      }
+      start_shift: {
+        Args: {
+          p_team_member_id: string
+          p_location_id?: string | null
+          p_shift_id?: string | null
+          p_notes?: string | null
+        }
+        Returns: string
+      }
+      sync_clock_events: {
+        Args: {
+          p_events: Json
+        }
+        Returns: { event_id: string | null; status: string | null; conflict_status: string | null; error: string | null }[]
+      }
+      sync_offline_payment: {
+        Args: {
+          p_payment: Json
+          p_items?: Json
+        }
+        Returns: Json
+      }
+      sync_offline_ticket_action_event: {
+        Args: {
+          p_event: Json
+        }
+        Returns: undefined
+      }
+      update_location_ticket_action_policy: {
+        Args: {
+          p_location_id: string
+          p_require_bill_reprint_override: boolean
+          p_require_ticket_print_override: boolean
+          p_require_add_items_override: boolean
+          p_pin: string
+        }
+        Returns: Database['public']['Tables']['location_ticket_action_policies']['Row']
+      }
+      update_overdue_expenses: {
+        Args: never
+        Returns: undefined
+      }
     }
     Enums: Record<never, never>
     CompositeTypes: Record<never, never>

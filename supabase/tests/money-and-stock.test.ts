@@ -1,0 +1,183 @@
+import { randomUUID } from 'node:crypto'
+
+import { signUpOwner, type Account } from '../../test/backend'
+
+let client: Account['client']
+
+beforeAll(async () => {
+  client = (await signUpOwner()).client
+})
+
+async function insert(table: string, row: Record<string, unknown>) {
+  const { data } = await client.from(table).insert(row).select().single().throwOnError()
+  return data!
+}
+
+test('customer totals follow every change of their sales', async () => {
+  const cy = await insert('customers', { first_name: 'Cy' })
+  const di = await insert('customers', { first_name: 'Di' })
+  const sell = (customer_id: string, amount: number, created_at: string) =>
+    insert('payments', { reference: randomUUID(), api_source: 'TERMINAL', amount, customer_id, created_at })
+  const totals = async ({ id }: { id: string }) => {
+    const columns = 'total_visits, total_spent, last_visited'
+    const { data } = await client.from('customers').select(columns).eq('id', id).single().throwOnError()
+    return Object.values(data!)
+  }
+  const change = (id: number, row: object) => client.from('payments').update(row).eq('id', id).throwOnError()
+
+  const [monday, tuesday] = ['2026-01-05T09:00:00+00:00', '2026-01-06T09:00:00+00:00']
+  const first = await sell(cy.id, 10, monday)
+  const second = await sell(cy.id, 2.5, tuesday)
+  expect(await totals(cy)).toEqual([2, 12.5, tuesday])
+  await change(first.id, { amount: 20, payment_status: 'failed' })
+  expect(await totals(cy)).toEqual([2, 22.5, tuesday])
+  await change(second.id, { customer_id: di.id })
+  expect([await totals(cy), await totals(di)]).toEqual([
+    [1, 20, monday],
+    [1, 2.5, tuesday],
+  ])
+  await client.from('payments').delete().eq('id', first.id).throwOnError()
+  expect(await totals(cy)).toEqual([0, 0, null])
+
+  await client.from('customers').delete().eq('id', di.id).throwOnError()
+  const { data: sale } = await client.from('payments').select('customer_id').eq('id', second.id).single()
+  expect(sale).toEqual({ customer_id: null })
+})
+
+test('stock set by hand is booked, so that the ledger adds up to it', async () => {
+  const item = await insert('pos_items', { name: 'Cola' })
+  const variation = await insert('pos_variations', { item_id: item.id, stock_quantity: 12 })
+  const edit = (row: object) =>
+    client.from('pos_variations').update(row).eq('id', variation.id).throwOnError()
+  await edit({ stock_quantity: 5 })
+  await edit({ stock_quantity: 5, price: 3 })
+  await client
+    .from('pos_variations')
+    .upsert({ ...variation, stock_quantity: 8 })
+    .throwOnError()
+  expect(
+    (await client.from('pos_variations').update({ stock_quantity: -1 }).eq('id', variation.id)).error?.code,
+  ).toBe('23514')
+
+  const { data: ledger } = await client
+    .from('inventory_movements')
+    .select('movement_type, quantity_delta')
+    .eq('variation_id', variation.id)
+    .order('created_at')
+  expect(ledger).toEqual([
+    { movement_type: 'opening_balance', quantity_delta: 12 },
+    { movement_type: 'recount', quantity_delta: -7 },
+    { movement_type: 'recount', quantity_delta: 3 },
+  ])
+  const { data: drift } = await client
+    .from('inventory_balance_drift')
+    .select()
+    .eq('variation_id', variation.id)
+  expect(drift).toEqual([])
+})
+
+describe('bills', () => {
+  const pay = (expense_id: string, amount: number, id = randomUUID()) =>
+    client.from('pos_expense_payments').insert({ id, expense_id, amount })
+  async function billOf(amount: number, status = 'outstanding') {
+    const vendor = await insert('pos_vendors', { name: 'Dairy' })
+    const { id } = await insert('pos_expenses', { vendor_id: vendor.id, amount, status })
+    return id as string
+  }
+  async function stateOf(id: string) {
+    const { data } = await client.from('pos_expenses').select('paid_amount, status').eq('id', id).single()
+    return [data?.paid_amount, data?.status]
+  }
+
+  test.each([
+    { why: 'a part', amount: 100, payments: [40], state: [40, 'partial'] },
+    { why: 'all of it, to the cent', amount: 0.3, payments: [0.1, 0.2], state: [0.3, 'paid'] },
+    {
+      why: 'an overdue one stays overdue',
+      status: 'overdue',
+      amount: 9,
+      payments: [4],
+      state: [4, 'overdue'],
+    },
+    { why: 'until it is covered', status: 'overdue', amount: 9, payments: [4, 5], state: [9, 'paid'] },
+    {
+      why: 'not more than is left',
+      amount: 100,
+      payments: [60, 40.01],
+      refusal: 'Payment exceeds the remaining amount',
+      state: [60, 'partial'],
+    },
+    {
+      why: 'not nothing',
+      amount: 100,
+      payments: [0.004],
+      refusal: 'Payment amount must be greater than 0',
+      state: [0, 'outstanding'],
+    },
+  ])('paying $why', async ({ amount, status, payments, refusal, state }) => {
+    const bill = await billOf(amount, status)
+    const answers = []
+    for (const payment of payments) answers.push(await pay(bill, payment))
+    const refused = answers.flatMap(({ error }) => (error ? [[error.code, error.message]] : []))
+    expect(refused).toEqual(refusal ? [['23514', refusal]] : [])
+    expect(await stateOf(bill)).toEqual(state)
+  })
+
+  test('a payment counts once, however often it is sent, and no more once it is deleted or changed', async () => {
+    const bill = await billOf(100)
+    const id = randomUUID()
+    const payment = { id, expense_id: bill, amount: 100 }
+    const table = () => client.from('pos_expense_payments')
+    await table().upsert(payment).throwOnError()
+    await table().upsert(payment).throwOnError()
+    await table().upsert(payment, { ignoreDuplicates: true }).throwOnError()
+    expect(await stateOf(bill)).toEqual([100, 'paid'])
+    await table().update({ amount: 30 }).eq('id', id).throwOnError()
+    expect(await stateOf(bill)).toEqual([30, 'partial'])
+    await table().delete().eq('id', id).throwOnError()
+    expect(await stateOf(bill)).toEqual([0, 'outstanding'])
+  })
+
+  test('a bill goes with its payments, a vendor with bills stays', async () => {
+    const bill = await billOf(100)
+    await pay(bill, 10).throwOnError()
+    const { data } = await client.from('pos_expenses').select('vendor_id').eq('id', bill).single()
+    const removeVendor = () => client.from('pos_vendors').delete().eq('id', data!.vendor_id)
+    expect((await removeVendor()).error?.code).toBe('23503')
+    await client.from('pos_expenses').delete().eq('id', bill).throwOnError()
+    expect((await removeVendor()).error).toBeNull()
+  })
+})
+
+test('the checks before closing a day find what is to be put right', async () => {
+  const { client } = await signUpOwner()
+  const member = { id: randomUUID(), preferred_name: 'Ada', pin_code: '1234' }
+  const log = { id: randomUUID(), team_member_id: member.id, clock_in_time: new Date().toISOString() }
+  await client.from('team_members').insert(member).throwOnError()
+  await client.from('shift_logs').insert(log).throwOnError()
+
+  const now = Date.now()
+  const ago = (seconds: number) => new Date(now - seconds * 1000).toISOString()
+  const sale = { api_source: 'TERMINAL', payment_method: 'cash', payment_status: 'Success', amount: 5 }
+  const week = 7 * 24 * 3600
+  await client
+    .from('payments')
+    .insert([
+      { ...sale, reference: 'first', created_at: ago(1000), team_member_id: member.id },
+      { ...sale, reference: 'again', created_at: ago(820), shift_log_id: log.id },
+      { ...sale, reference: 'later', created_at: ago(600), team_member_id: null },
+      { ...sale, reference: 'by card', created_at: ago(590), payment_method: 'card' },
+      { ...sale, reference: 'failed', created_at: ago(580), payment_status: 'failed' },
+      { ...sale, reference: 'old', created_at: ago(week + 60) },
+      { ...sale, reference: 'old again', created_at: ago(week + 30) },
+    ])
+    .throwOnError()
+
+  const { data: unattributed } = await client
+    .from('unattributed_payments')
+    .select('reference')
+    .order('reference')
+  expect(unattributed).toEqual([{ reference: 'by card' }, { reference: 'later' }])
+  const { data: pairs } = await client.from('suspected_duplicate_payments').select()
+  expect(pairs).toEqual([expect.objectContaining({ amount: 5, payment_method: 'cash', seconds_apart: 180 })])
+})
