@@ -1,3 +1,5 @@
+import type { Location } from '@/types/location'
+import type { PosPolicyAction, PosRuntimeMode } from '@/types/pos-policy'
 import { createEventBus } from '@/utils/event-bus'
 
 interface Stamped {
@@ -9,11 +11,32 @@ interface Stamped {
 export interface AppEvents {
   pos_pending_sync_started: Stamped
   pos_pending_sync_complete: Stamped & { success: boolean }
+  pos_policy_action_blocked: Stamped & {
+    action: PosPolicyAction
+    mode: PosRuntimeMode
+    terminalLocked: boolean
+    policyVersion: number
+  }
+  pos_terminal_locked: Stamped & { reason: string }
+  pos_terminal_unlocked: Stamped
 }
 
 /** What happened to the device or to where it works. */
 export interface DeviceEvents {
   app_reconnect_recovery_requested: Stamped
+  location_switched: {
+    previousLocationId?: string
+    previousLocation: Location | null
+    newLocationId: string
+    newLocation: Location
+  }
+  location_switch_complete: {
+    /** The one asked for, even when the switch failed. */
+    locationId: string
+    success: boolean
+    /** The previous one, when the register went back to it. */
+    restoredLocationId?: string
+  }
 }
 
 export const appEvents = createEventBus<AppEvents>()

@@ -1,0 +1,102 @@
+import '../../../../test/register-settings'
+
+import { signUpOwner } from '../../../../test/backend'
+import { aSaleMovement } from '../../../../test/sales'
+import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { enqueue } from '@/services/platform/database/outbox'
+import { insertRows } from '@/services/platform/database/rows'
+import { decrementStock } from '@/services/platform/database/stock'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
+
+import { syncPendingInventoryMovements } from './inventory-sync'
+
+let userId: string
+
+beforeAll(async () => {
+  const { email, password } = await signUpOwner()
+  const { data, error } = await supabase.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  userId = data.user.id
+})
+beforeEach(() => {
+  for (const method of ['log', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+})
+afterEach(async () => {
+  jest.restoreAllMocks()
+  for (const table of ['inventory_movements', 'sync_queue']) await safeExecuteQuery(`DELETE FROM ${table}`)
+})
+afterAll(() => supabase.auth.signOut({ scope: 'local' }))
+
+/** An item with ten pieces in stock, known to the backend and to this device. */
+async function stockTen(): Promise<string> {
+  const [itemId, variationId] = [randomUUID(), randomUUID()]
+  const item = { id: itemId, name: 'Soda', price: 1000, user_id: userId }
+  const variation = { id: variationId, item_id: itemId, name: 'Regular', price: 1000, stock_quantity: 10 }
+  const stored = await supabase.from('pos_items').insert(item)
+  if (stored.error) throw stored.error
+  const { error } = await supabase.from('pos_variations').insert({ ...variation, user_id: userId })
+  if (error) throw error
+  await writeTransaction(async (tx) => {
+    await insertRows(tx, 'pos_items', [item])
+    await insertRows(tx, 'pos_variations', [variation])
+  })
+  return variationId
+}
+
+const sell = (variationId: string, quantity: number) =>
+  writeTransaction(async (tx) => {
+    await decrementStock(tx, [{ variationId, quantity }])
+    await insertRows(tx, 'inventory_movements', [
+      aSaleMovement({ variation_id: variationId, quantity_delta: -quantity }),
+    ])
+  })
+
+const readStock = async (id: string) =>
+  (await supabase.from('pos_variations').select('stock_quantity').eq('id', id).single()).data!.stock_quantity
+
+const readWaiting = async () =>
+  (
+    await executeSelectParamQuery<{ data: string }>("SELECT data FROM sync_queue WHERE status = 'pending'")
+  ).map(({ data }) => JSON.parse(data))
+
+test('sales of two registers add up, each movement once', async () => {
+  const variationId = await stockTen()
+  await supabase.rpc('record_inventory_movement', {
+    p_variation_id: variationId,
+    p_movement_type: 'sale_deduction',
+    p_quantity_delta: -3,
+    p_client_movement_id: randomUUID(),
+  })
+  await sell(variationId, 2)
+  await sell(variationId, 1)
+  expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 2, pending: 2 })
+  expect(await readStock(variationId)).toBe(4)
+  expect(await readWaiting()).toEqual([])
+
+  // As after an answer that never reached the device
+  await safeExecuteQuery("UPDATE inventory_movements SET sync_status = 'pending'")
+  expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 2, pending: 2 })
+  expect(await readStock(variationId)).toBe(4)
+})
+
+test('a stock left by a sale waits for its movement; an edit of the variation is left to its own push', async () => {
+  const variationId = await stockTen()
+  const edit = { id: variationId, stock_quantity: 50, updated_at: 'now', sync_status: 'pending' }
+  await writeTransaction((tx) =>
+    enqueue(tx, [{ table_name: 'pos_variations', record_id: variationId, operation: 'update', data: edit }]),
+  )
+  await sell(variationId, 2)
+
+  jest
+    .spyOn(supabase, 'rpc')
+    .mockResolvedValueOnce({ data: null, error: { code: '', message: 'lost' } } as never)
+  expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 0, pending: 1 })
+  expect(await readWaiting()).toHaveLength(2)
+  const [movement] = await executeSelectParamQuery('SELECT * FROM inventory_movements')
+  expect(movement).toMatchObject({ sync_status: 'pending', sync_attempts: 1, last_sync_error: 'lost' })
+
+  expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 1 })
+  expect(await readWaiting()).toEqual([edit])
+})

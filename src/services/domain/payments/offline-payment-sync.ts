@@ -1,0 +1,192 @@
+import {
+  ensureDatabaseReady,
+  executeSelectParamQuery,
+  safeExecuteQuery,
+} from '@/services/platform/database/engine'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
+import type { Database, Json } from '@/types/database'
+
+import { LocationFallbackService } from '../location-fallback-service'
+import { pushInOrder, serializeSyncError } from './push-pending'
+
+type Tables = Database['public']['Tables']
+/** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
+type LocalPayment = Tables['payments']['Row']
+type LocalPaymentItem = Tables['payment_items']['Row']
+
+/** The member, when the backend still knows them as active staff of this owner. */
+async function resolveRemoteTeamMemberId(memberId: string | null, ownerId: string): Promise<string | null> {
+  if (!memberId) return null
+  const { data } = await supabase
+    .from('team_members')
+    .select('id')
+    .eq('id', memberId)
+    .eq('business_owner_id', ownerId)
+    .eq('is_active', true)
+    .maybeSingle()
+  if (data) return data.id
+  console.warn('[syncPendingOfflinePayments] Omitting invalid team_member_id:', memberId)
+  return null
+}
+
+async function resolveRemoteShiftLogId(shiftLogId: string | null): Promise<string | null> {
+  if (!shiftLogId) return null
+  const { data } = await supabase.from('shift_logs').select('id').eq('id', shiftLogId).maybeSingle()
+  if (data) return data.id
+  console.warn('[syncPendingOfflinePayments] Omitting unsynced shift_log_id:', shiftLogId)
+  return null
+}
+
+export async function buildPaymentSyncPayload(payment: LocalPayment, userId: string) {
+  const now = new Date().toISOString()
+  const [team_member_id, shift_log_id] = await Promise.all([
+    resolveRemoteTeamMemberId(payment.team_member_id, userId),
+    resolveRemoteShiftLogId(payment.shift_log_id),
+  ])
+  return {
+    reference: payment.reference,
+    client_txn_id: payment.client_txn_id,
+    api_source: payment.api_source || 'OFFLINE',
+    provider_id: payment.provider_id ?? null,
+    amount: Number(payment.amount) || 0,
+    product: payment.product || 'POS Sale',
+    callback: payment.callback || '',
+    hash: payment.hash || '',
+    client_username: payment.client_username || payment.user_id || userId,
+    mobile_no: payment.mobile_no || '',
+    callback_status: payment.callback_status || 'pending',
+    response_order_id: payment.response_order_id || null,
+    response_code: payment.response_code ?? null,
+    response_desc: payment.response_desc || null,
+    response_source: payment.response_source || null,
+    payment_status: payment.payment_status || 'completed',
+    created_at: payment.created_at || now,
+    updated_at: payment.updated_at || now,
+    user_id: payment.user_id || userId,
+    payment_method: payment.payment_method || null,
+    customer_id: payment.customer_id || null,
+    discount_amount: Number(payment.discount_amount) || 0,
+    discount_id: payment.discount_id || null,
+    location_id: payment.location_id || LocationFallbackService.getCurrentLocationId(),
+    team_member_id,
+    provider_reference: payment.provider_reference || null,
+    provider_metadata: payment.provider_metadata || null,
+    status_reason: payment.status_reason || null,
+    shift_log_id,
+  }
+}
+
+/** A column of the device that holds JSON as text; unreadable text counts as nothing. */
+function parseStored(value: Json): Json {
+  if (typeof value !== 'string') return value
+  try {
+    return JSON.parse(value) as Json
+  } catch {
+    return null
+  }
+}
+
+function buildItemSyncPayload(item: LocalPaymentItem, userId: string) {
+  const modifiers = parseStored(item.modifiers)
+  return {
+    id: item.id,
+    variation_id: item.variation_id,
+    item_id: item.item_id,
+    quantity: Number(item.quantity) || 1,
+    price_per_unit: Number(item.price_per_unit) || 0,
+    total_price: Number(item.total_price) || 0,
+    discount_amount: Number(item.discount_amount) || 0,
+    tax_amount: Number(item.tax_amount) || 0,
+    user_id: item.user_id || userId,
+    created_at: item.created_at || new Date().toISOString(),
+    location_id: item.location_id || null,
+    tax_details: parseStored(item.tax_details),
+    modifiers: Array.isArray(modifiers) ? modifiers : [],
+  }
+}
+
+async function markPaymentSyncFailure(paymentId: number, error: unknown): Promise<void> {
+  const note = 'sync_attempts = COALESCE(sync_attempts, 0) + 1, last_sync_error = ?, last_sync_attempt_at = ?'
+  const values = [serializeSyncError(error), new Date().toISOString()]
+  await safeExecuteQuery(`UPDATE payments SET ${note} WHERE id = ?`, [...values, paymentId])
+  await safeExecuteQuery(
+    `UPDATE payment_items SET ${note} WHERE payment_id = ? AND sync_status = 'pending'`,
+    [...values, String(paymentId)],
+  )
+}
+
+/** A payment that was changed here while it was being pushed stays pending, so that the change follows. */
+async function markLocalPaymentSynced({ id, updated_at }: LocalPayment): Promise<void> {
+  const synced = "sync_status = 'synced', last_sync_error = NULL, last_sync_attempt_at = ?"
+  const now = new Date().toISOString()
+  await writeTransaction(async (tx) => {
+    await tx.run(`UPDATE payment_items SET ${synced} WHERE payment_id = ?`, [now, String(id)])
+    const { changes } = await tx.run(`UPDATE payments SET ${synced} WHERE id = ? AND updated_at IS ?`, [
+      now,
+      id,
+      updated_at,
+    ])
+    if (changes === 0) return
+    await tx.run(
+      `UPDATE sync_queue SET status = 'complete'
+       WHERE (table_name = 'payments' AND record_id = ?)
+         OR (table_name = 'payment_items' AND record_id IN (SELECT id FROM payment_items WHERE payment_id = ?))`,
+      [String(id), String(id)],
+    )
+  })
+}
+
+/** The identity under which the backend stores a sale once, however often it is pushed. */
+async function giveClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
+  if (payment.client_txn_id) return payment
+  const client_txn_id = randomUUID()
+  const { rowsAffected } = await safeExecuteQuery('UPDATE payments SET client_txn_id = ? WHERE id = ?', [
+    client_txn_id,
+    payment.id,
+  ])
+  if (rowsAffected === 0) throw new Error('The client transaction id could not be kept')
+  return { ...payment, client_txn_id }
+}
+
+/** Answers the number of lines that went with the payment. */
+async function pushPayment(stored: LocalPayment, userId: string): Promise<number> {
+  const payment = await giveClientTxnId(stored)
+  const items = await executeSelectParamQuery<LocalPaymentItem>(
+    "SELECT * FROM payment_items WHERE payment_id = ? AND sync_status = 'pending'",
+    [String(payment.id)],
+  )
+  const { data, error } = await supabase.rpc('sync_offline_payment', {
+    p_payment: await buildPaymentSyncPayload(payment, userId),
+    p_items: items.map((item) => buildItemSyncPayload(item, userId)),
+  })
+  if (error) throw error
+  if (!(data as { payment?: { id?: number } } | null)?.payment?.id) {
+    throw new Error('The backend answered without the payment')
+  }
+  await markLocalPaymentSynced(payment)
+  return items.length
+}
+
+/** Sends the sales that were kept on this device, oldest first. */
+export async function syncPendingOfflinePayments(
+  userId: string,
+): Promise<{ syncedPayments: number; syncedItems: number }> {
+  await ensureDatabaseReady()
+  const payments = await executeSelectParamQuery<LocalPayment>(
+    "SELECT * FROM payments WHERE sync_status = 'pending' ORDER BY created_at, id",
+  )
+  let syncedItems = 0
+  const syncedPayments = await pushInOrder(
+    payments,
+    async (payment) => {
+      syncedItems += await pushPayment(payment, userId)
+    },
+    async (payment, error) => {
+      console.error('[syncPendingOfflinePayments] Failed to sync payment', payment.id, error)
+      await markPaymentSyncFailure(payment.id, error)
+    },
+  )
+  return { syncedPayments, syncedItems }
+}

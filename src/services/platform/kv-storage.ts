@@ -1,0 +1,101 @@
+import { asyncStore } from './device/async-store'
+import { openFastStore, type FastStore } from './device/fast-store'
+
+function createMemoryStore(): FastStore {
+  const values = new Map<string, string>()
+  return {
+    getString: (key) => values.get(key),
+    set: (key, value) => void values.set(key, value),
+    remove: (key) => void values.delete(key),
+    getAllKeys: () => [...values.keys()],
+  }
+}
+
+function openStore(): FastStore {
+  try {
+    return openFastStore('zolva-fast-state')
+  } catch (error) {
+    console.warn('The fast store is unavailable; the in-memory fallback is in use:', error)
+    return createMemoryStore()
+  }
+}
+
+export const fastStorage = openStore()
+
+export const kvStorage = {
+  getString: (key: string) => fastStorage.getString(key),
+  setString: (key: string, value: string) => fastStorage.set(key, value),
+  /** The caller names the type that it wrote; text that is no JSON reads as null. */
+  getJSON<T>(key: string): T | null {
+    try {
+      return JSON.parse(fastStorage.getString(key) ?? 'null') as T | null
+    } catch {
+      return null
+    }
+  },
+  setJSON: (key: string, value: unknown) => fastStorage.set(key, JSON.stringify(value)),
+  remove: (key: string) => fastStorage.remove(key),
+}
+
+/** The key of a value that belongs to one user at one location. */
+export const scopedStorageKey = (key: string, userId?: string | null, locationId?: string | null): string =>
+  `user:${userId || 'anonymous'}:${locationId || 'global'}:${key}`
+
+/** Removes the scoped keys of one user, or of every user. */
+export function clearUserScopedKeys(userId?: string): void {
+  const prefix = userId ? `user:${userId}:` : 'user:'
+  for (const key of fastStorage.getAllKeys()) {
+    if (key.startsWith(prefix)) fastStorage.remove(key)
+  }
+}
+
+const markerOf = (key: string) => `migrated:${key}`
+
+export function clearFastStoreKeys(keys: string[]): void {
+  for (const key of keys) {
+    fastStorage.remove(key)
+    fastStorage.remove(markerOf(key))
+  }
+}
+
+/** Earlier versions kept everything in the asynchronous store. */
+async function copyFromOlderStore(key: string): Promise<string | undefined> {
+  const older = await asyncStore.getItem(key)
+  // Somebody may have written a newer value while this read was under way.
+  if (older !== null && fastStorage.getString(key) === undefined) fastStorage.set(key, older)
+  return fastStorage.getString(key)
+}
+
+export async function migrateLegacyStorageKeys(keys: string[]): Promise<void> {
+  for (const key of keys) {
+    if (fastStorage.getString(key) !== undefined || fastStorage.getString(markerOf(key)) === '1') continue
+    await copyFromOlderStore(key)
+    fastStorage.set(markerOf(key), '1')
+  }
+}
+
+async function forgetOlderCopy(name: string): Promise<void> {
+  await asyncStore.removeItem(name).catch((error) => console.warn(`Older copy of "${name}" stays:`, error))
+}
+
+/** Where the persisted process-wide stores keep their copy. */
+export const persistedStoreStorage = {
+  async getItem(name: string): Promise<string | null> {
+    const value = fastStorage.getString(name)
+    if (value !== undefined) return value
+    const copied = await copyFromOlderStore(name)
+    if (copied === undefined) return null
+    fastStorage.set(markerOf(name), '1')
+    return copied
+  },
+
+  async setItem(name: string, value: string): Promise<void> {
+    fastStorage.set(name, value)
+    await forgetOlderCopy(name)
+  },
+
+  async removeItem(name: string): Promise<void> {
+    clearFastStoreKeys([name])
+    await forgetOlderCopy(name)
+  },
+}

@@ -1,0 +1,83 @@
+import { createContext, use, useEffect, useState, type ReactNode } from 'react'
+
+import { getNetworkState, onNetworkChange, type NetworkState } from './device/network-state'
+import { deviceEvents } from './events'
+import { setForcedOfflineMode } from './network-mock'
+
+/** Connected, and the internet not known to be out of reach. */
+export const isOnlineState = (state: NetworkState): boolean =>
+  state.isConnected === true && state.isInternetReachable !== false
+
+let wasOnline: boolean | null = null
+
+function handleNetworkChange(state: NetworkState): void {
+  const online = isOnlineState(state)
+  const isReconnect = online && wasOnline === false
+  wasOnline = online
+  console.log(`Network state changed - Connected: ${online}`)
+  if (isReconnect) deviceEvents.emit('app_reconnect_recovery_requested', { timestamp: Date.now() })
+}
+
+/** Asks for a recovery whenever the device comes back online. Gives the function that stops the watch. */
+export function initNetworkMonitoring(): () => void {
+  wasOnline = null
+  const stop = onNetworkChange(handleNetworkChange)
+  getNetworkState().then(
+    (state) => {
+      // A change told in the meantime is newer than this answer: overwriting it would hide the next reconnect.
+      wasOnline ??= isOnlineState(state)
+      console.log('Initial network state:', wasOnline ? 'online' : 'offline')
+    },
+    (error) => console.warn('The network state is unknown until it changes:', error),
+  )
+  return stop
+}
+
+interface Network extends NetworkState {
+  isConnected: boolean
+  /** When the device was last connected with the internet in reach. */
+  lastOnlineAt: Date | null
+  /** While on, everything behaves as offline. */
+  forceOffline: boolean
+  setForceOffline: (value: boolean) => void
+}
+
+const NetworkContext = createContext<Network>({
+  isConnected: true,
+  isInternetReachable: true,
+  lastOnlineAt: null,
+  forceOffline: false,
+  setForceOffline: () => undefined,
+})
+
+export const useNetwork = (): Network => use(NetworkContext)
+
+export function NetworkProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState<NetworkState>({ isConnected: true, isInternetReachable: true })
+  const [lastOnlineAt, setLastOnlineAt] = useState<Date | null>(null)
+  const [forceOffline, setForceOffline] = useState(false)
+
+  useEffect(() => setForcedOfflineMode(forceOffline), [forceOffline])
+
+  useEffect(() => {
+    const show = (next: NetworkState) => {
+      setState(next)
+      if (next.isConnected && next.isInternetReachable) setLastOnlineAt(new Date())
+    }
+    return onNetworkChange(show)
+  }, [])
+
+  return (
+    <NetworkContext
+      value={{
+        isConnected: !forceOffline && state.isConnected === true,
+        isInternetReachable: forceOffline ? false : state.isInternetReachable,
+        lastOnlineAt,
+        forceOffline,
+        setForceOffline,
+      }}
+    >
+      {children}
+    </NetworkContext>
+  )
+}

@@ -1,0 +1,31 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+
+/** What the backend answers at most to one request, whatever is asked. */
+const pageSize = 1000
+
+/** A longer list of ids in a filter makes the address of the request too long. */
+export const idsPerRequest = 100
+
+interface PagedQuery<Row> {
+  order(column: 'id'): PagedQuery<Row>
+  range(from: number, to: number): PromiseLike<{ data: Row[] | null; error: PostgrestError | null }>
+}
+
+type Answer<Row> = { data: Row[]; error: null } | { data: null; error: PostgrestError }
+
+/**
+ * Reads a list to its end: `() => supabase.from('pos_items').select('*').order('name')`. The id is added as
+ * the last order, so that rows of equal names are neither skipped nor met twice at the edge of a page.
+ */
+export async function readAllPages<Row>(makeQuery: () => PagedQuery<Row>): Promise<Answer<Row>> {
+  const rows: Row[] = []
+  for (;;) {
+    const { data, error } = await makeQuery()
+      .order('id')
+      .range(rows.length, rows.length + pageSize - 1)
+    if (error) return { data: null, error }
+    const page = data ?? []
+    rows.push(...page)
+    if (page.length < pageSize) return { data: rows, error: null }
+  }
+}

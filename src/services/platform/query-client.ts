@@ -1,0 +1,146 @@
+import {
+  focusManager,
+  onlineManager,
+  QueryClient,
+  type MutationOptions,
+  type QueryObserverOptions,
+} from '@tanstack/react-query'
+
+import { onNetworkChange } from './device/network-state'
+
+type Freshness = Pick<
+  QueryObserverOptions,
+  'staleTime' | 'gcTime' | 'refetchOnMount' | 'refetchOnReconnect' | 'refetchInterval'
+>
+
+/** How fresh data has to be; spread into a query's options. */
+export const queryConfigs = {
+  static: {
+    staleTime: 900_000,
+    gcTime: 3_600_000,
+    refetchOnMount: false,
+    refetchOnReconnect: false,
+    refetchInterval: false,
+  },
+  semiStatic: {
+    staleTime: 600_000,
+    gcTime: 1_800_000,
+    refetchOnMount: 'always',
+    refetchOnReconnect: true,
+    refetchInterval: false,
+  },
+  dynamic: {
+    staleTime: 60_000,
+    gcTime: 300_000,
+    refetchOnMount: 'always',
+    refetchOnReconnect: 'always',
+    refetchInterval: false,
+  },
+  realtime: {
+    staleTime: 0,
+    gcTime: 60_000,
+    refetchOnMount: 'always',
+    refetchOnReconnect: 'always',
+    refetchInterval: 30_000,
+  },
+} as const satisfies Record<string, Freshness>
+
+/**
+ * The backend understood and refused: asking again gives the same answer. Table and procedure calls tell no
+ * status, but the codes of these classes are answered with 400 to 499.
+ */
+function isRefusal(error: unknown): boolean {
+  const { status, code } = (error ?? {}) as { status?: unknown; code?: unknown }
+  if (typeof status === 'number') return status >= 400 && status < 500
+  return typeof code === 'string' && /^(22|23|42|P0001|PGRST[123])/.test(code)
+}
+
+const retryAtMost = (retries: number) => (failuresBefore: number, error: unknown) =>
+  failuresBefore < retries && !isRefusal(error)
+
+const waitBeforeRetry = (failuresBefore: number) => Math.min(1000 * 2 ** failuresBefore, 30_000)
+
+const TOO_LATE = 60_000
+
+/** Makes the attempts that the cache's `retry` option allows. */
+async function attempt<T>(work: () => Promise<T>, retry: MutationOptions['retry'] = false): Promise<T> {
+  for (let failuresBefore = 0; ; failuresBefore++) {
+    try {
+      return await work()
+    } catch (error) {
+      const again =
+        typeof retry === 'function'
+          ? retry(failuresBefore, error as Error)
+          : retry === true || failuresBefore < Number(retry)
+      if (!again) throw error
+      const failedAt = Date.now()
+      await new Promise((resolve) => setTimeout(resolve, waitBeforeRetry(failuresBefore)))
+      // Android stops the clock of an app in the background: this is then the moment of its return.
+      if (Date.now() - failedAt > TOO_LATE) throw error
+    }
+  }
+}
+
+/**
+ * Between two attempts the cache would let a change wait while the app is in the background, and send it by
+ * itself later, when the cashier has long done it again. Here all attempts of a mutation are one to the cache:
+ * they end, and the caller hears how.
+ */
+class RegisterQueryClient extends QueryClient {
+  override defaultMutationOptions<T extends MutationOptions<unknown, Error, unknown>>(options?: T): T {
+    const defaulted = super.defaultMutationOptions(options)
+    const { mutationFn, retry } = defaulted
+    if (options?._defaulted || !mutationFn) return defaulted
+    return {
+      ...defaulted,
+      retry: false,
+      mutationFn: (variables, context) => attempt(() => mutationFn(variables, context), retry),
+    }
+  }
+}
+
+// By itself the cache would follow the browser's connection: offline, a failed read or write would then wait
+// for the network instead of failing over to the data on the device.
+onlineManager.setEventListener(() => undefined)
+
+export const queryClient = new RegisterQueryClient({
+  defaultOptions: {
+    queries: {
+      staleTime: 600_000,
+      gcTime: 1_800_000,
+      retry: retryAtMost(3),
+      retryDelay: waitBeforeRetry,
+      networkMode: 'offlineFirst',
+      refetchOnWindowFocus: false,
+      refetchOnReconnect: 'always',
+      refetchOnMount: 'always',
+      refetchInterval: false,
+    },
+    mutations: { retry: retryAtMost(2), networkMode: 'offlineFirst' },
+  },
+})
+
+/** Tells the cache whether the app is in the foreground. */
+export const setQueryCacheFocused = (focused: boolean): void => focusManager.setFocused(focused)
+
+let isOnline = true
+
+onNetworkChange((state) => {
+  const wasOnline = isOnline
+  isOnline = state.isConnected === true && state.isInternetReachable === true
+  if (isOnline && !wasOnline) console.log('Network reconnected; the targeted app-data refresh follows')
+})
+
+export const getIsOnline = (): boolean => isOnline
+
+export const handleMutationSuccess = (data: unknown, variables: unknown, label: string): void =>
+  console.log('Mutation successful:', { data, variables, context: label })
+
+export const handleMutationError = (error: unknown, variables: unknown, context: unknown): void =>
+  console.error('Mutation error:', { error, variables, context })
+
+export function handleQueryError(error: unknown): void {
+  console.error('Query error:', error)
+  if ((error as { status?: unknown } | null)?.status === 401)
+    console.error('Unauthorized - redirect to login')
+}

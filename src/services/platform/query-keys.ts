@@ -1,0 +1,145 @@
+type Filters = Readonly<Record<string, unknown>>
+type Id = string | null | undefined
+
+/**
+ * The object element of a key. A key without a field covers every value of it, so a missing argument leaves no
+ * field behind, not even an empty one. No location means every location; any other null is a value: the top
+ * categories are those whose `parentId` is null.
+ */
+const fields = (values: Filters): Filters =>
+  Object.fromEntries(
+    Object.entries(values).filter(
+      ([name, value]) => value !== undefined && !(name === 'locationId' && value === null),
+    ),
+  )
+
+/** The members that the families share; `list` answers the key of one filtered list. */
+const family = <Root extends string>(root: Root) => ({
+  all: () => [root] as const,
+  lists: () => [root, 'list'] as const,
+  list: (filters: Filters = {}) => [root, 'list', fields(filters)] as const,
+  details: () => [root, 'detail'] as const,
+  detail: (id: string | number) => [root, 'detail', id] as const,
+})
+
+const items = family('items')
+const categories = family('categories')
+const departments = family('departments')
+const tables = family('tables')
+const modifiers = family('modifiers')
+const tickets = family('tickets')
+const onlineOrders = family('online-orders')
+const discounts = family('discounts')
+const transactions = family('transactions')
+const variations = family('variations')
+const customers = family('customers')
+const locations = family('locations')
+
+/** Units are kept apart by user from the second element on. */
+const unitsOf = (userId: Id) => ['units', { userId: userId || 'no-user' }] as const
+
+/** The keys of the query cache: whoever reads or refreshes cached data names it by these. */
+export const queryKeys = {
+  items: {
+    ...items,
+    byCategory: (categoryId: Id, locationId?: Id) => items.list({ categoryId, locationId }),
+    byBarcode: (barcode: string, locationId?: Id) => ['items', 'barcode', barcode, locationId] as const,
+    search: (search: string, locationId?: Id) => items.list({ search, locationId }),
+  },
+  categories: {
+    ...categories,
+    withCounts: (locationId?: Id) => categories.list({ withCounts: true, locationId }),
+    hierarchy: (locationId?: Id) => categories.list({ hierarchy: true, locationId }),
+    subcategories: (parentId: Id, locationId?: Id) => categories.list({ parentId, locationId }),
+  },
+  departments: {
+    ...departments,
+    withCounts: (locationId?: Id) => departments.list({ withCounts: true, locationId }),
+  },
+  floors: family('floors'),
+  tables: {
+    ...tables,
+    withStatus: (locationId?: Id) => tables.list({ withStatus: true, locationId }),
+  },
+  modifiers: {
+    ...modifiers,
+    forItem: (itemId: Id) => modifiers.list({ itemId }),
+  },
+  tickets: {
+    ...tickets,
+    byStatus: (status: string, locationId?: Id) => tickets.list({ status, locationId }),
+    byAssignee: (assignedTo: Id, locationId?: Id) => tickets.list({ assignedTo, locationId }),
+    byCreator: (createdBy: Id, locationId?: Id) => tickets.list({ createdBy, locationId }),
+    search: (search: string, locationId?: Id) => tickets.list({ search, locationId }),
+    withTeamInfo: (filters: Filters = {}) => tickets.list({ withTeamInfo: true, ...filters }),
+    assignments: (ticketId: string) => [...tickets.detail(ticketId), 'assignments'] as const,
+    items: (ticketId: string) => [...tickets.detail(ticketId), 'items'] as const,
+    stats: (locationId?: Id) => ['tickets', 'stats', fields({ locationId })] as const,
+    teamMemberStats: (teamMemberId: Id, locationId?: Id) =>
+      ['tickets', 'team-member-stats', fields({ teamMemberId, locationId })] as const,
+  },
+  onlineOrders: {
+    ...onlineOrders,
+    list: (locationId?: Id) => onlineOrders.list({ locationId }),
+    byStatus: (status: string, locationId?: Id) => onlineOrders.list({ status, locationId }),
+  },
+  discounts: {
+    ...discounts,
+    active: (locationId?: Id) => discounts.list({ active: true, locationId }),
+    types: () => ['discounts', 'types'] as const,
+  },
+  transactions: {
+    ...transactions,
+    recent: (count = 20, locationId?: Id) => transactions.list({ recent: count, locationId }),
+  },
+  variations: {
+    ...variations,
+    byItem: (itemId: Id, locationId?: Id) => variations.list({ itemId, locationId }),
+  },
+  customers: {
+    ...customers,
+    search: (search: string, locationId?: Id) => customers.list({ search, locationId }),
+  },
+  locations: {
+    ...locations,
+    byUser: (userId: Id) => locations.list({ userId }),
+  },
+  units: {
+    all: (userId?: Id) => unitsOf(userId),
+    lists: (userId?: Id) => [...unitsOf(userId), 'list'] as const,
+    list: (filters: Filters & { userId?: Id } = {}) => {
+      const userId = filters.userId || 'no-user'
+      return [...unitsOf(userId), 'list', fields({ ...filters, userId })] as const
+    },
+    details: (userId?: Id) => [...unitsOf(userId), 'detail'] as const,
+    detail: (unitId: string, userId?: Id) => [...unitsOf(userId), 'detail', unitId] as const,
+    byCategory: (category: string, userId?: Id) =>
+      [...unitsOf(userId), 'list', { category, userId: userId || 'no-user' }] as const,
+    system: () => [...unitsOf('system'), { system: true }] as const,
+    available: (userId?: Id) => [...unitsOf(userId), 'available'] as const,
+  },
+}
+
+/** The key to refresh after a change of one entity. */
+export const invalidationHelpers = {
+  invalidateItems: queryKeys.items.all,
+  invalidateItem: queryKeys.items.detail,
+  invalidateItemsByCategory: queryKeys.items.byCategory,
+  invalidateCategories: queryKeys.categories.all,
+  invalidateCategory: queryKeys.categories.detail,
+  invalidateDepartments: queryKeys.departments.all,
+  invalidateDepartment: queryKeys.departments.detail,
+  invalidateFloors: queryKeys.floors.all,
+  invalidateFloor: queryKeys.floors.detail,
+  invalidateTables: queryKeys.tables.all,
+  invalidateTable: queryKeys.tables.detail,
+  invalidateModifiers: queryKeys.modifiers.all,
+  invalidateModifier: queryKeys.modifiers.detail,
+  invalidateUnits: queryKeys.units.all,
+  invalidateUnit: queryKeys.units.detail,
+  invalidateDiscounts: queryKeys.discounts.all,
+  invalidateDiscount: queryKeys.discounts.detail,
+  invalidateDiscountTypes: queryKeys.discounts.types,
+  invalidateLocations: queryKeys.locations.all,
+  invalidateLocation: queryKeys.locations.detail,
+}

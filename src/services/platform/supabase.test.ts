@@ -1,0 +1,88 @@
+import '../../../test/register-settings'
+
+import { backend, signUpOwner } from '../../../test/backend'
+import { asyncStore } from './device/async-store'
+import { aesCtr, bytesToHex, hexToBytes } from './device/cipher'
+import { randomUUID } from './device/random'
+import { secureStore } from './device/secure-store'
+import { LargeSecureStore } from './large-secure-store'
+import { supabase } from './supabase'
+
+const addFault = (fault: object) =>
+  fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })
+
+afterEach(() => supabase.auth.signOut({ scope: 'local' }))
+
+test('the cipher is AES-256 in counter mode, as others read and write it', () => {
+  // Made with: openssl enc -aes-256-ctr -K 00..1f -iv 00000000000000000000000000000001
+  const key = Uint8Array.from({ length: 32 }, (_, index) => index)
+  const text = new TextEncoder().encode('The quick brown fox jumps over the lazy dog')
+  expect(bytesToHex(aesCtr(key, text))).toBe(
+    'a435138e3bccf686cdd6f94327b5581d68d3cdfedf59eecd7b88c6437d5eb1edba26763f49fb190fe4f1d4',
+  )
+  expect(aesCtr(key, aesCtr(key, text))).toEqual(text)
+})
+
+test('a stored text comes back whole, under a new key each time', async () => {
+  const text = '{"name":"Zoë’s café ☕"}'
+  await LargeSecureStore.setItem('item', text)
+  const first = [await secureStore.getItem('item'), await asyncStore.getItem('item')]
+  expect(first[0]).toMatch(/^[0-9a-f]{64}$/)
+  expect(hexToBytes(first[1]!)).toHaveLength(Buffer.byteLength(text))
+  expect(await LargeSecureStore.getItem('item')).toBe(text)
+
+  await LargeSecureStore.setItem('item', text)
+  expect(await secureStore.getItem('item')).not.toBe(first[0])
+  expect(await asyncStore.getItem('item')).not.toBe(first[1])
+
+  await secureStore.removeItem('item')
+  expect(await LargeSecureStore.getItem('item')).toBeNull()
+  await LargeSecureStore.removeItem('item')
+  await LargeSecureStore.removeItem('item')
+  expect(await asyncStore.getItem('item')).toBeNull()
+})
+
+test('a read during a write never finds half of it', async () => {
+  await LargeSecureStore.setItem('session', 'before')
+  const write = LargeSecureStore.setItem('session', 'after')
+  expect(await LargeSecureStore.getItem('session')).toBe('after')
+  await write
+})
+
+test('the session survives on the device in ciphertext alone, and signing out removes it', async () => {
+  const { email, password, userId } = await signUpOwner()
+  const { data } = await supabase.auth.signInWithPassword({ email, password })
+  const name = `sb-${new URL(backend.url).hostname.split('.')[0]}-auth-token`
+  expect(await asyncStore.getItem(name)).toMatch(/^[0-9a-f]+$/)
+  expect(JSON.parse((await LargeSecureStore.getItem(name))!)).toMatchObject({
+    access_token: data.session!.access_token,
+    user: { id: userId },
+  })
+
+  await supabase.auth.signOut({ scope: 'local' })
+  expect(await asyncStore.getItem(name)).toBeNull()
+  expect((await supabase.auth.getSession()).data.session).toBeNull()
+})
+
+test('a read that the network drops fails at once, so that the data on the device can answer', async () => {
+  const id = randomUUID()
+  await addFault({ path: `/rest/v1/pos_floors*${id}`, status: 'drop' })
+  const { data, error } = await supabase.from('pos_floors').select('id').eq('id', id)
+  expect(data).toBeNull()
+  expect(error?.message).toContain('fetch failed')
+})
+
+test('without settings the app still starts, and every call fails', async () => {
+  const log = jest.spyOn(console, 'error').mockImplementation()
+  const { REGISTER_SETTINGS } = globalThis as { REGISTER_SETTINGS?: object }
+  Object.assign(globalThis, { REGISTER_SETTINGS: undefined })
+  jest.resetModules()
+  const { supabase: placeholder } = require('./supabase') as typeof import('./supabase')
+  Object.assign(globalThis, { REGISTER_SETTINGS })
+
+  expect((await placeholder.from('pos_floors').select('id')).error).not.toBeNull()
+  expect((await placeholder.auth.signInWithPassword({ email: 'a@b.c', password: 'x' })).error).not.toBeNull()
+  expect((await placeholder.auth.getSession()).data.session).toBeNull()
+  expect(log).toHaveBeenCalledWith('Failed to initialize Supabase client:', expect.anything())
+  log.mockRestore()
+})

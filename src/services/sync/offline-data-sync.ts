@@ -1,0 +1,39 @@
+import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
+import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
+import { ensureOnlineSupabaseSession, isOnline, syncUserProfile } from '@/services/platform/offline-auth'
+
+/**
+ * Sends what was sold here while the backend was out of reach, then renews the local catalog. True when it ran;
+ * never throws. `prefetchDataForOfflineUse` stands in a higher layer, so the caller passes it in.
+ */
+export async function syncOfflineData(
+  userId: string,
+  prefetchDataForOfflineUse: (userId: string) => Promise<unknown>,
+): Promise<boolean> {
+  try {
+    if (!(await isOnline())) {
+      console.log('Cannot sync - device is offline')
+      return false
+    }
+    if (!(await ensureOnlineSupabaseSession())) {
+      console.log('Cannot sync - no valid online Supabase session')
+      return false
+    }
+    await syncUserProfile(userId)
+    try {
+      console.log('Offline payment sync result:', await syncPendingOfflinePayments(userId))
+    } catch (error) {
+      console.error('Error syncing pending offline payments:', error)
+    }
+    try {
+      console.log('Inventory ledger sync result:', await syncPendingInventoryMovements(userId))
+    } catch (error) {
+      console.error('Error syncing pending inventory movements:', error)
+    }
+    await prefetchDataForOfflineUse(userId)
+    return true
+  } catch (error) {
+    console.error('Error syncing offline data:', error)
+    return false
+  }
+}
