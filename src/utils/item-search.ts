@@ -17,7 +17,9 @@ export function getItemSearchFingerprint(item: SearchableItem): string {
   return values.join('\0')
 }
 
-/** Lower-casing a whole catalog at each keystroke is too slow; the fingerprint tells when an item has changed. */
+/**
+ * Lower-casing a whole catalog at each keystroke is too slow; the fingerprint tells when an item has changed.
+ */
 export function getItemSearchText(item: SearchableItem): string {
   const fingerprint = getItemSearchFingerprint(item)
   const known = searchTexts.get(item)

@@ -1,3 +1,4 @@
+import { settings } from '@/constants/settings'
 import {
   executeSelectParamQuery,
   safeExecuteQuery,
@@ -5,8 +6,9 @@ import {
 } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
+import { parseJsonRecord } from '@/utils/json'
 
-import { pushInOrder, serializeSyncError } from './push-pending'
+import { NotYet, pushInOrder, serializeSyncError } from './push-pending'
 
 type LocalMovement = Database['public']['Tables']['inventory_movements']['Row']
 
@@ -41,31 +43,37 @@ async function markMovementSyncFailure({ id }: LocalMovement, error: unknown): P
   )
 }
 
+type OutboxChange = Pick<SyncQueueItem, 'table_name' | 'operation' | 'data'>
+
 /**
  * The stock that a sale left on this device, as an absolute number. It must never be sent: the sale's movement
  * tells the difference, and the number would undo what other registers sold meanwhile.
  */
-export function isStockLeftBySale(item: Pick<SyncQueueItem, 'table_name' | 'operation' | 'data'>): boolean {
-  if (item.table_name !== 'pos_variations' || item.operation.toLowerCase() !== 'update') return false
-  try {
-    return (
-      Object.keys(JSON.parse(item.data ?? '{}'))
-        .sort()
-        .join() === 'id,stock_quantity,updated_at'
-    )
-  } catch {
-    return false
-  }
+export function isStockLeftBySale({ table_name, operation, data }: OutboxChange): boolean {
+  if (table_name !== 'pos_variations' || operation.toLowerCase() !== 'update') return false
+  const fields = Object.keys(parseJsonRecord(data) ?? {})
+  return fields.sort().join() === 'id,stock_quantity,updated_at'
 }
+
+/** The stock as somebody counted or entered it. */
+const isStockEdit = (item: OutboxChange): boolean =>
+  item.table_name === 'pos_variations' &&
+  !isStockLeftBySale(item) &&
+  parseJsonRecord(item.data)?.stock_quantity !== undefined
+
+const readVariationChanges = (where = '') =>
+  executeSelectParamQuery<SyncQueueItem>(
+    `SELECT * FROM sync_queue WHERE status = 'pending' AND table_name = 'pos_variations' ${where}
+     ORDER BY created_at DESC`,
+  )
 
 /**
  * Until the backend knows every movement of a variation, the outbox row keeps its stock here from being replaced by
  * the backend's, which is still too high.
  */
 async function completeStockLeftBySales(): Promise<void> {
-  const waiting = await executeSelectParamQuery<SyncQueueItem>(
-    `SELECT * FROM sync_queue WHERE table_name = 'pos_variations' AND status = 'pending'
-       AND record_id NOT IN (SELECT variation_id FROM inventory_movements WHERE sync_status = 'pending')`,
+  const waiting = await readVariationChanges(
+    "AND record_id NOT IN (SELECT variation_id FROM inventory_movements WHERE sync_status = 'pending')",
   )
   const ids = waiting.filter(isStockLeftBySale).map(({ id }) => id)
   if (ids.length === 0) return
@@ -75,14 +83,44 @@ async function completeStockLeftBySales(): Promise<void> {
   )
 }
 
+// The backend must see a variation's movements and the edits of its stock in the order in which they were made. An
+// edit sent too late would undo the sales after it; sent too early, the sales before it would be taken off again.
+
+/** When the stock of each variation was first edited here, where the backend does not know of it yet. */
+async function readEditTimes(): Promise<Map<string, string>> {
+  // These edits are never sent then: nothing may wait for them.
+  if (!settings.performanceFeatures.catalogQueueSync) return new Map()
+  const edits = (await readVariationChanges()).filter(isStockEdit)
+  return new Map(edits.map(({ record_id, created_at }) => [record_id, created_at]))
+}
+
+const readPendingMovements = (where = '', values: string[] = []) =>
+  executeSelectParamQuery<LocalMovement>(
+    `SELECT * FROM inventory_movements WHERE sync_status = 'pending' ${where} ORDER BY created_at, rowid`,
+    values,
+  )
+
+/** Makes the way free for an edit of the variation's stock, or throws. */
+export async function sendMovementsBefore(edit: SyncQueueItem): Promise<void> {
+  const earlier = await readPendingMovements('AND variation_id = ? AND created_at <= ?', [
+    edit.record_id,
+    edit.created_at,
+  ])
+  const sent = await pushInOrder(earlier, pushMovement, markMovementSyncFailure)
+  if (sent < earlier.length) throw new NotYet('Waits for stock movements made before it')
+}
+
 /** Sends the stock movements that wait on this device, oldest first. */
 export async function syncPendingInventoryMovements(
   userId: string,
 ): Promise<{ synced: number; pending: number }> {
-  const movements = await executeSelectParamQuery<LocalMovement>(
-    "SELECT * FROM inventory_movements WHERE sync_status = 'pending' ORDER BY created_at",
-  )
-  const synced = await pushInOrder(movements, pushMovement, markMovementSyncFailure)
+  const movements = await readPendingMovements()
+  const editTimes = await readEditTimes()
+  const free = movements.filter(({ variation_id, created_at }) => {
+    const editedAt = editTimes.get(variation_id)
+    return !editedAt || created_at <= editedAt
+  })
+  const synced = await pushInOrder(free, pushMovement, markMovementSyncFailure)
   await completeStockLeftBySales()
   console.log(`[syncPendingInventoryMovements] user=${userId} synced=${synced}/${movements.length}`)
   return { synced, pending: movements.length }

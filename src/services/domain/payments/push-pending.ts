@@ -1,3 +1,5 @@
+import { supabase } from '@/services/platform/supabase'
+
 /** Why a push failed, as the failed row keeps it. */
 export function serializeSyncError(error: unknown): string {
   if (!error) return 'Unknown sync error'
@@ -11,27 +13,53 @@ export function serializeSyncError(error: unknown): string {
   }
 }
 
+/** Thrown by a push that has to wait for something else. */
+export class NotYet extends Error {}
+
+const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code
+
 /** A table or procedure call without an answer fails with an empty code. */
-const isUnanswered = (error: unknown) => (error as { code?: unknown } | null)?.code === ''
+const isUnanswered = (error: unknown) => codeOf(error) === ''
+
+/** Broken data, a missing row or right, a rule, an unknown table or procedure. */
+const refusals = /^(22|23|42|P0|PGRST[12])/
 
 /**
- * Pushes rows one after another and answers how many went through. A row that fails is noted and does not hold
- * up the others. After three calls in a row without an answer the backend is out of reach: the rest would only
- * wait for their time limits one by one, and keeps its turn in the next run.
+ * Whether the same try would fail for ever: the backend has looked at it and said no, or it never got that far.
+ * A lost connection, a backend in trouble and an outdated session pass.
+ */
+export const isRefusal = (error: unknown): boolean =>
+  codeOf(error) === undefined
+    ? error instanceof Error && !(error instanceof NotYet)
+    : refusals.test(String(codeOf(error)))
+
+const findSignedInUser = async () => (await supabase.auth.getSession()).data.session?.user.id
+
+/**
+ * Pushes rows one after another and answers how many went through. A row that fails is noted and holds up only
+ * the later ones of the same record. After three calls in a row without an answer the backend is out of reach:
+ * the rest would only wait for their time limits one by one, and keeps its turn in the next run.
  */
 export async function pushInOrder<Row>(
   rows: readonly Row[],
   push: (row: Row) => Promise<void>,
   noteFailure: (row: Row, error: unknown) => Promise<void>,
+  recordOf: (row: Row) => unknown = (row) => row,
 ): Promise<number> {
+  const failed = new Set<unknown>()
+  const owner = rows.length > 0 && (await findSignedInUser())
   let pushed = 0
   let unanswered = 0
   for (const row of rows) {
+    if (failed.has(recordOf(row))) continue
+    // The backend gives what it is sent to whoever is signed in then.
+    if ((await findSignedInUser()) !== owner) break
     try {
       await push(row)
       pushed++
       unanswered = 0
     } catch (error) {
+      failed.add(recordOf(row))
       await noteFailure(row, error)
       unanswered = isUnanswered(error) ? unanswered + 1 : 0
       if (unanswered === 3) break

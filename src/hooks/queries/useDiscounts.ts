@@ -1,0 +1,34 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { discountService } from '@/services/domain/discount-service'
+import { queryConfigs } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+
+import { readCatalogList, useCatalogScope } from './catalog-list'
+
+/** The active discounts of the location. */
+export function useDiscounts(enabled = true, givenLocationId?: string | null) {
+  const scope = useCatalogScope(givenLocationId)
+  const queryKey = queryKeys.discounts.active(scope.locationId)
+  return useQuery({
+    ...queryConfigs.semiStatic,
+    refetchOnMount: false,
+    queryKey,
+    queryFn: () =>
+      readCatalogList({
+        scope,
+        queryKey,
+        isInSnapshot: true,
+        fromService: () => discountService.getAllDiscounts(scope.locationId),
+      }),
+    enabled,
+  })
+}
+
+export const useDiscountDetails = (id: string, enabled = true) =>
+  useQuery({
+    ...queryConfigs.semiStatic,
+    queryKey: queryKeys.discounts.detail(id),
+    queryFn: () => discountService.getDiscountById(id),
+    enabled: enabled && Boolean(id),
+  })

@@ -1,0 +1,107 @@
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+
+import { findItemByBarcode, getItemById, getItems } from '@/services/domain/pos-service/items'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { filterItemsBySearchQuery } from '@/utils/item-search'
+
+import { pageOf, PREFETCHED_RECORD_MS, readCatalogList, useCatalogScope } from './catalog-list'
+
+interface ItemFilters {
+  categoryId?: string | null
+  includeInactive?: boolean
+  searchQuery?: string
+  locationId?: string | null
+}
+
+/** The publication of a snapshot does the same. */
+function recordItemsRead(count: number) {
+  const { setItemsCount, updateLastSync } = usePOSDataStore.getState()
+  setItemsCount(count)
+  updateLastSync('items')
+}
+
+export function useItems({
+  categoryId,
+  includeInactive = false,
+  searchQuery: typedQuery,
+  locationId: givenLocationId,
+  enabled = true,
+}: ItemFilters & { enabled?: boolean } = {}) {
+  const scope = useCatalogScope(givenLocationId)
+  const { locationId } = scope
+  const searchQuery = typedQuery?.trim() || undefined
+  const queryKey = queryKeys.items.list({
+    categoryId: categoryId ?? undefined,
+    includeInactive,
+    searchQuery,
+    locationId,
+  })
+  const readItems = async () => {
+    const items = await getItems(categoryId, includeInactive, locationId)
+    if (items.length) recordItemsRead(items.length)
+    return items
+  }
+  return useQuery({
+    ...queryConfigs.semiStatic,
+    staleTime: () => (usePOSDataStore.getState().getDataFreshness('items') === 'fresh' ? 600_000 : 0),
+    refetchOnMount: false,
+    refetchOnReconnect: false,
+    queryKey,
+    queryFn: async () => {
+      const items = await readCatalogList({
+        scope,
+        queryKey,
+        isInSnapshot: !includeInactive,
+        fromService: readItems,
+      })
+      return filterItemsBySearchQuery(items, searchQuery)
+    },
+    enabled,
+  })
+}
+
+const itemQuery = (id: string) => ({
+  queryKey: queryKeys.items.detail(id),
+  queryFn: () => getItemById(id),
+})
+
+export const useItem = (id: string, { enabled = true } = {}) =>
+  useQuery({ ...queryConfigs.semiStatic, ...itemQuery(id), enabled: enabled && Boolean(id) })
+
+const prefetchItem = (id: string) =>
+  void queryClient.prefetchQuery({ ...itemQuery(id), staleTime: PREFETCHED_RECORD_MS })
+
+export const usePrefetchItem = () => prefetchItem
+
+export function useItemByBarcode(barcode: string, enabled = true) {
+  const { locationId } = useCatalogScope()
+  return useQuery({
+    ...queryConfigs.static,
+    queryKey: queryKeys.items.byBarcode(barcode, locationId),
+    queryFn: () => findItemByBarcode(barcode),
+    enabled: enabled && barcode.trim() !== '',
+  })
+}
+
+export function useInfiniteItems({
+  categoryId,
+  includeInactive = false,
+  searchQuery: typedQuery,
+  locationId: givenLocationId,
+}: ItemFilters = {}) {
+  const { locationId } = useCatalogScope(givenLocationId)
+  const searchQuery = typedQuery?.trim() || undefined
+  return useInfiniteQuery({
+    queryKey: queryKeys.items.list({ categoryId, includeInactive, searchQuery, locationId, infinite: true }),
+    queryFn: async ({ pageParam }) => {
+      const items = await getItems(categoryId, includeInactive, locationId)
+      const { rows, nextCursor } = pageOf(filterItemsBySearchQuery(items, searchQuery), pageParam)
+      return { items: rows, nextCursor }
+    },
+    initialPageParam: 0,
+    getNextPageParam: ({ nextCursor }) => nextCursor,
+    staleTime: 180_000,
+  })
+}

@@ -1,0 +1,104 @@
+import { notifyManager, type QueryKey } from '@tanstack/react-query'
+
+import { formatDisplayValue } from '@/services/domain/discount-rules'
+import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
+import { recordPerformanceMetric } from '@/services/platform/performance-spans'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import type { CatalogItem } from '@/types/catalog'
+import type { CatalogCommitResult, CatalogSnapshot } from '@/types/catalog-snapshot'
+import { filterItemsBySearchQuery } from '@/utils/item-search'
+
+interface ItemListFilters {
+  categoryId?: string | null
+  includeInactive?: boolean
+  locationId?: string | null
+  searchQuery?: string
+}
+
+const isActive = ({ is_active }: CatalogItem) => is_active !== false
+
+function groupByCategory(items: CatalogItem[]) {
+  const groups = new Map<string | null | undefined, CatalogItem[]>()
+  for (const item of items) {
+    const group = groups.get(item.category_id)
+    if (group) group.push(item)
+    else groups.set(item.category_id, [item])
+  }
+  return groups
+}
+
+/** Renews the whole list, and every other one that a screen has asked for, be it of one category. */
+function publishItems(items: CatalogItem[], locationId: string) {
+  const byId = new Map<unknown, CatalogItem>(items.map((item) => [item.id, item]))
+  const byCategory = groupByCategory(items)
+  const whole = queryClient.setQueryData(
+    queryKeys.items.list({ includeInactive: false, locationId }),
+    items.filter(isActive),
+  )
+  const lists = queryClient.getQueriesData<CatalogItem[]>({ queryKey: queryKeys.items.lists() })
+  for (const [queryKey, held = []] of lists) {
+    const filters = (queryKey[2] ?? {}) as ItemListFilters
+    const { categoryId, includeInactive, searchQuery, locationId: listed, ...others } = filters
+    // Another location's list, and one in pages, are not this catalog's to fill.
+    if (held === whole || (listed && listed !== locationId) || Object.keys(others).length > 0) continue
+    const inCategory = categoryId ? (byCategory.get(categoryId) ?? []) : items
+    // The catalog has no inactive rows: a list that shows them keeps those it has read itself.
+    const shown = includeInactive
+      ? [...inCategory, ...held.filter((item) => !isActive(item) && !byId.has(item.id))]
+      : inCategory.filter(isActive)
+    queryClient.setQueryData(queryKey, filterItemsBySearchQuery(shown, searchQuery))
+  }
+
+  // Only records that were asked for: an entry for each of 10,000 items would hold up the screen for a second on a slow
+  // tablet, and with it every later look through the cache.
+  for (const [queryKey] of queryClient.getQueriesData({ queryKey: queryKeys.items.details() })) {
+    const item = byId.get(queryKey[2])
+    if (item) queryClient.setQueryData(queryKey, item)
+  }
+}
+
+function publishLists({ userId, locationId, ...snapshot }: CatalogSnapshot) {
+  const here = { includeInactive: false, locationId }
+  const lists: [QueryKey, unknown][] = [
+    [queryKeys.categories.list(here), snapshot.categories],
+    [queryKeys.categories.hierarchy(locationId), snapshot.categories],
+    [queryKeys.departments.list(here), snapshot.departments],
+    [queryKeys.units.list({ userId, includeInactive: false }), snapshot.units],
+    [queryKeys.units.system(), snapshot.units.filter((unit) => unit.is_system)],
+    [queryKeys.discounts.active(locationId), snapshot.discounts],
+  ]
+  for (const [queryKey, rows] of lists) queryClient.setQueryData(queryKey, rows)
+}
+
+/** A refresh can end after the register was moved to another location or signed out. */
+const isCurrent = ({ userId, locationId }: CatalogSnapshot) =>
+  useAuthStore.getState().user?.id === userId &&
+  useLocationStore.getState().currentLocation?.id === locationId
+
+/** Brings a committed catalog onto the screens, all of it at once. */
+export function publishCatalogSnapshot({ generation, snapshot }: CatalogCommitResult): void {
+  if (!isCurrent(snapshot)) return
+  const startedAt = Date.now()
+  const published: CatalogSnapshot = {
+    ...snapshot,
+    categories: buildCategoryHierarchy(snapshot.categories),
+    discounts: snapshot.discounts.map((discount) => ({
+      ...discount,
+      displayValue: formatDisplayValue(discount),
+    })),
+  }
+  notifyManager.batch(() => {
+    publishLists(published)
+    publishItems(published.items, published.locationId)
+    usePOSDataStore.getState().publishCatalogGeneration({ generation, snapshot: published })
+  })
+  recordPerformanceMetric('catalog.publish', startedAt, {
+    generation: generation.generation,
+    items: snapshot.items.length,
+    categories: snapshot.categories.length,
+  })
+}

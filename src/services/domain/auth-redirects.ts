@@ -1,0 +1,67 @@
+import type { AuthError, Session, User } from '@supabase/supabase-js'
+
+import { createAppLink } from '@/services/platform/device/deep-links'
+import { supabase } from '@/services/platform/supabase'
+
+// Links in mails and the passkey pages lead back into the app: with a session, a code for one, or a refusal.
+
+export const AUTH_VERIFY_CALLBACK_PATH = 'callback/verify'
+export const AUTH_NEW_PASSWORD_CALLBACK_PATH = 'callback/new-password'
+
+export const createAuthRedirectUrl = (path = AUTH_VERIFY_CALLBACK_PATH): string => createAppLink(path)
+
+/** The parameters may stand in the query, behind "#", or in both. */
+function normalizeCallbackUrlForParams(url: string): string {
+  const [beforeHash] = url.split('#', 1) as [string]
+  return url.replace('#', beforeHash.includes('?') ? '&' : '?')
+}
+
+export function getAuthParamsFromUrl(url: string): URLSearchParams {
+  const normalized = normalizeCallbackUrlForParams(url)
+  const start = normalized.indexOf('?')
+  return new URLSearchParams(start < 0 ? '' : normalized.slice(start + 1))
+}
+
+export function hasSupabaseAuthParams(url: string): boolean {
+  const params = getAuthParamsFromUrl(url)
+  const hasTokens = params.has('access_token') && params.has('refresh_token')
+  return hasTokens || ['code', 'error', 'error_description'].some((name) => params.has(name))
+}
+
+interface SessionAnswer {
+  data: { session: Session | null; user: User | null }
+  error: AuthError | null
+}
+
+const answers = new Map<string, Promise<SessionAnswer>>()
+
+/**
+ * A link reaches the app on two ways, as an address and as a route, but its code is good for one exchange, and its
+ * tokens may have been renewed by the second time. Only a failure can be tried again.
+ */
+function askOnce(credential: string, ask: () => Promise<SessionAnswer>): Promise<SessionAnswer> {
+  const known = answers.get(credential)
+  if (known) return known
+  const answer = ask()
+  const forget = () => answers.delete(credential)
+  answer.then(({ error }) => error && forget(), forget)
+  answers.set(credential, answer)
+  return answer
+}
+
+/** Turns the address into a session of the backend client. Fails with the refusal that the address brings. */
+export async function createSessionFromDeepLink(url: string): Promise<SessionAnswer> {
+  const params = getAuthParamsFromUrl(url)
+  const refusal = params.get('error_description') || params.get('error')
+  if (refusal) throw new Error(refusal)
+
+  const code = params.get('code')
+  if (code) return askOnce(code, () => supabase.auth.exchangeCodeForSession(code))
+
+  const access_token = params.get('access_token')
+  const refresh_token = params.get('refresh_token')
+  if (access_token && refresh_token)
+    return askOnce(access_token, () => supabase.auth.setSession({ access_token, refresh_token }))
+
+  throw new Error('The authentication callback did not include a session.')
+}

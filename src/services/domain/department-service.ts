@@ -1,0 +1,255 @@
+import {
+  cacheRows,
+  findLocationScope,
+  fromLocalRows,
+  logFailure,
+} from '@/services/domain/pos-service/catalog-pattern'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { CatalogItem, Category, Department } from '@/types/catalog'
+import type { Database } from '@/types/database'
+import type { TeamMember } from '@/types/team'
+
+import { type CatalogScope, countCopies, toCondition, toFilters } from './catalog-scope'
+import { forIdsInTurn, mayBeOnline, readAll, requireUserId } from './owner-catalog'
+import { isBusinessOwnerTeamMember } from './team-owner'
+import { resolveValidLocationIdForUser } from './valid-location'
+
+type DepartmentTable = Database['public']['Tables']['pos_departments']
+
+// Lists: from this device, too
+
+async function cacheDepartments(departments: Department[]): Promise<void> {
+  if (!(await cacheRows('pos_departments', departments, 'synced'))) {
+    console.warn('Failed to cache departments offline')
+  }
+}
+
+async function readLocalDepartments(scope: CatalogScope): Promise<Department[]> {
+  const { where, values } = toCondition(scope)
+  const rows = await queryRecords('pos_departments', where, values, 'name')
+  return fromLocalRows<Department>('pos_departments', rows).map((department) => ({
+    ...department,
+    is_default: Boolean(department.is_default),
+  }))
+}
+
+const ownScope = async (includeInactive: boolean, locationId?: string | null) => ({
+  userId: await requireUserId(),
+  includeInactive,
+  locationId: findLocationScope(locationId),
+})
+
+export const getDepartments = (includeInactive = false, locationId?: string | null): Promise<Department[]> =>
+  logFailure('Error fetching departments:', async () => {
+    const scope = await ownScope(includeInactive, locationId)
+    if (await mayBeOnline()) {
+      const { data, error } = await readAllPages(() =>
+        supabase.from('pos_departments').select('*').match(toFilters(scope)).order('name'),
+      )
+      if (data?.length) {
+        await cacheDepartments(data)
+        return data
+      }
+      if (error) console.warn('Falling back to offline departments due to fetch error', error)
+      else console.warn('Online departments returned empty; checking local cache before returning empty')
+    }
+    return readLocalDepartments(scope)
+  })
+
+type Counts = ReadonlyMap<string | null, number>
+
+const withCounts = (departments: Department[], itemCounts: Counts, memberCounts: Counts): Department[] =>
+  departments.map((department) => ({
+    ...department,
+    itemCount: itemCounts.get(department.id) ?? 0,
+    teamMemberCount: memberCounts.get(department.id) ?? 0,
+  }))
+
+async function fetchWithCounts(scope: CatalogScope & { userId: string }): Promise<Department[]> {
+  const [departments, members] = await Promise.all([
+    readAllPages(() =>
+      supabase
+        .from('pos_departments')
+        .select('*, items:pos_items(count)')
+        .match({ ...toFilters(scope), ...toFilters(scope, 'items') })
+        .order('name'),
+    ),
+    readAllPages(() =>
+      supabase
+        .from('team_members')
+        .select('department_id')
+        .match({ ...toFilters({ ...scope, userId: undefined }), business_owner_id: scope.userId })
+        .not('department_id', 'is', null),
+    ),
+  ])
+  const error = departments.error ?? members.error
+  if (error) console.warn('Falling back to offline departments for counts due to fetch error', error)
+  if (!departments.data || !members.data) return []
+
+  const itemCounts = new Map(departments.data.map(({ id, items }) => [id, items[0]?.count ?? 0]))
+  const memberCounts = new Map<string | null, number>()
+  for (const { department_id } of members.data) {
+    memberCounts.set(department_id, (memberCounts.get(department_id) ?? 0) + 1)
+  }
+  const rows = departments.data.map(({ items: _, ...department }) => department)
+  await cacheDepartments(rows)
+  return withCounts(rows, itemCounts, memberCounts)
+}
+
+/** With `itemCount` and `teamMemberCount`. */
+export const getDepartmentsWithCounts = (
+  includeInactive = false,
+  locationId?: string | null,
+): Promise<Department[]> =>
+  logFailure('Error fetching departments with counts:', async () => {
+    const scope = await ownScope(includeInactive, locationId)
+    const fetched = (await mayBeOnline()) ? await fetchWithCounts(scope) : []
+    if (fetched.length > 0) return fetched
+    return withCounts(
+      await readLocalDepartments(scope),
+      await countCopies('pos_items', 'department_id', scope),
+      await countCopies('offline_team_members', 'department_id', { ...scope, userId: undefined }),
+    )
+  })
+
+// One department: backend only
+
+export const getDepartmentById = (id: string): Promise<Department | null> =>
+  logFailure('Error fetching department:', async () => {
+    const own = { id, user_id: await requireUserId() }
+    const { data } = await supabase
+      .from('pos_departments')
+      .select('*')
+      .match(own)
+      .maybeSingle()
+      .throwOnError()
+    return data
+  })
+
+export interface DepartmentDetails {
+  department: Department
+  /** Its own ones first, then those of its categories. */
+  items: CatalogItem[]
+  teamMembers: TeamMember[]
+  categories: Category[]
+}
+
+const withCategory = '*, category:pos_categories(*), variations:pos_variations(*)'
+const onlyWithCategory = '*, category:pos_categories!inner(*), variations:pos_variations(*)'
+
+async function fetchItems(departmentId: string, scope: CatalogScope): Promise<CatalogItem[]> {
+  const items = (select: string, filters: object) =>
+    readAll(() =>
+      supabase
+        .from('pos_items')
+        .select(select as typeof withCategory)
+        .match({ ...toFilters(scope), ...filters, 'variations.is_active': true })
+        .order('name'),
+    )
+  const [own, ofCategories] = await Promise.all([
+    items(withCategory, { department_id: departmentId }),
+    items(onlyWithCategory, { ...toFilters(scope, 'category'), 'category.department_id': departmentId }),
+  ])
+  const ownIds = new Set(own.map(({ id }) => id))
+  return [...own, ...ofCategories.filter(({ id }) => !ownIds.has(id))] as CatalogItem[]
+}
+
+async function fetchTeamMembers(departmentId: string, userId: string, locationId: string | null) {
+  const members: TeamMember[] = await readAll(() =>
+    supabase
+      .from('team_members')
+      .select('*, job_role:job_roles(*)')
+      .match({ business_owner_id: userId, department_id: departmentId, is_active: true })
+      .order('preferred_name'),
+  )
+  return members.filter(
+    (member) =>
+      !locationId ||
+      !member.location_id ||
+      member.location_id === locationId ||
+      isBusinessOwnerTeamMember(member),
+  )
+}
+
+/** What belongs to the department at the current location. */
+export const getDepartmentDetails = (id: string): Promise<DepartmentDetails> =>
+  logFailure('Error fetching department details:', async () => {
+    const department = await getDepartmentById(id)
+    if (!department) throw new Error('Department not found')
+    const { user_id: userId } = department
+    const locationId = findLocationScope()
+    const scope = { userId, locationId }
+    const [categories, items, teamMembers] = await Promise.all([
+      readAll(() =>
+        supabase
+          .from('pos_categories')
+          .select('*')
+          .match({ ...toFilters(scope), department_id: id })
+          .order('name'),
+      ),
+      fetchItems(id, scope),
+      fetchTeamMembers(id, userId, locationId),
+    ])
+    return { department, items, teamMembers, categories }
+  })
+
+// Changes: backend only
+
+export const createDepartment = (fields: DepartmentTable['Insert']): Promise<Department> =>
+  logFailure('Error creating department:', async () => {
+    const userId = await requireUserId()
+    const location_id = await resolveValidLocationIdForUser(userId)
+    const row = { ...fields, user_id: userId, is_active: true, location_id }
+    const { data } = await supabase.from('pos_departments').insert(row).select().single().throwOnError()
+    return data
+  })
+
+/** It moves to where a new one would be. */
+export const updateDepartment = (id: string, fields: DepartmentTable['Update']): Promise<Department> =>
+  logFailure('Error updating department:', async () => {
+    const userId = await requireUserId()
+    const location_id = await resolveValidLocationIdForUser(userId)
+    const { data } = await supabase
+      .from('pos_departments')
+      .update(location_id ? { ...fields, location_id } : fields)
+      .match({ id, user_id: userId })
+      .select()
+      .single()
+      .throwOnError()
+    return data
+  })
+
+/** What belongs to it keeps its id. */
+export const deleteDepartment = (id: string): Promise<boolean> =>
+  logFailure('Error deleting department:', async () => {
+    const own = { id, user_id: await requireUserId() }
+    await supabase.from('pos_departments').update({ is_active: false }).match(own).throwOnError()
+    // An empty answer of the backend would bring it back from the copy on this device.
+    await safeExecuteQuery('UPDATE pos_departments SET is_active = 0 WHERE id = ?', [id])
+    return true
+  })
+
+async function assign(
+  table: 'pos_items' | 'pos_categories' | 'team_members',
+  ids: readonly string[],
+  departmentId: string | null,
+): Promise<boolean> {
+  const owner = table === 'team_members' ? 'business_owner_id' : 'user_id'
+  const own = { [owner]: await requireUserId() }
+  await forIdsInTurn(ids, (some) =>
+    supabase.from(table).update({ department_id: departmentId }).match(own).in('id', some).throwOnError(),
+  )
+  return true
+}
+
+export const bulkUpdateItemDepartment = (ids: readonly string[], departmentId: string | null) =>
+  logFailure('Error bulk updating item departments:', () => assign('pos_items', ids, departmentId))
+
+export const bulkUpdateCategoryDepartment = (ids: readonly string[], departmentId: string | null) =>
+  logFailure('Error bulk updating category departments:', () => assign('pos_categories', ids, departmentId))
+
+export const bulkUpdateTeamMemberDepartment = (ids: readonly string[], departmentId: string | null) =>
+  logFailure('Error bulk updating team member departments:', () => assign('team_members', ids, departmentId))

@@ -1,0 +1,171 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js'
+
+import { supabase } from '@/services/platform/supabase'
+import type { Location, LocationChanges, NewLocation } from '@/types/location'
+import type { BusinessProfile } from '@/types/profile'
+
+function dataOf<Data>(answer: PostgrestSingleResponse<Data>, failure: string): Data {
+  if (!answer.error) return answer.data
+  console.error(failure, answer.error)
+  throw answer.error
+}
+
+async function logged<Result>(failure: string, work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work()
+  } catch (error) {
+    console.error(failure, error)
+    throw error
+  }
+}
+
+const locationsOf = (userId: string) =>
+  supabase.from('pos_locations').select('*').eq('user_id', userId).eq('is_active', true)
+
+const now = () => new Date().toISOString()
+
+/** The caller marks another location next; should this fail, the owner has two marked ones for a while. */
+async function clearDefaultMarks(userId: string, keptId?: string): Promise<void> {
+  const marks = supabase.from('pos_locations').update({ is_default: false }).eq('user_id', userId)
+  await (keptId ? marks.neq('id', keptId) : marks)
+}
+
+type PlaceOfBusiness = Pick<
+  BusinessProfile,
+  | 'business_name'
+  | 'location_type'
+  | 'address_line_1'
+  | 'address_line_2'
+  | 'city'
+  | 'postal_code'
+  | 'country_id'
+  | 'mobile_number'
+>
+
+const describe = (locationType?: string | null) =>
+  locationType === 'Physical location'
+    ? 'Primary business location'
+    : `Primary ${locationType?.toLowerCase() || 'location'}`
+
+const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
+  name: profile?.business_name || 'Main Location',
+  business_name: profile?.business_name || 'My Business',
+  nickname: 'Main',
+  description: describe(profile?.location_type),
+  address_line_1: profile?.address_line_1 || '',
+  address_line_2: profile?.address_line_2 || '',
+  city: profile?.city || '',
+  state_province: '',
+  postal_code: profile?.postal_code || '',
+  country: profile?.country_id || '',
+  phone: profile?.mobile_number || '',
+  email: '',
+  is_default: true,
+  is_active: true,
+})
+
+async function findOrCreateDefault(userId: string): Promise<Location> {
+  const found = dataOf(
+    await locationsOf(userId).order('is_default', { ascending: false }).limit(1).maybeSingle(),
+    'Error fetching default location:',
+  )
+  if (found) return found
+  const profile = dataOf(
+    await supabase.from('profiles').select('*').eq('id', userId).maybeSingle(),
+    'Error fetching profile:',
+  )
+  return LocationService.createLocation(firstLocation(profile), userId)
+}
+
+/** The start-up and a screen may both ask at once: two answers would be two default locations. */
+const pendingDefaults = new Map<string, Promise<Location>>()
+
+/** The owner's places of business on the backend. Nothing of it works offline: the location store does. */
+export const LocationService = {
+  /** The default one first, then the oldest. */
+  getLocations: (userId: string): Promise<Location[]> =>
+    logged('Failed to get locations:', async () =>
+      dataOf(
+        await locationsOf(userId).order('is_default', { ascending: false }).order('created_at'),
+        'Error fetching locations:',
+      ),
+    ),
+
+  getLocationById: (locationId: string): Promise<Location> =>
+    logged('Failed to get location:', async () =>
+      dataOf(
+        await supabase.from('pos_locations').select('*').eq('id', locationId).single(),
+        'Error fetching location:',
+      ),
+    ),
+
+  createLocation: (fields: NewLocation, userId: string): Promise<Location> =>
+    logged('Failed to create location:', async () => {
+      if (fields.is_default) await clearDefaultMarks(userId)
+      const createdAt = now()
+      const row = { ...fields, user_id: userId, created_at: createdAt, updated_at: createdAt }
+      return dataOf(
+        await supabase.from('pos_locations').insert(row).select().single(),
+        'Error creating location:',
+      )
+    }),
+
+  /** Writes the given fields as they are: each has to be a column. */
+  updateLocation: (locationId: string, changes: LocationChanges, userId: string): Promise<Location> =>
+    logged('Failed to update location:', async () => {
+      if (changes.is_default) await clearDefaultMarks(userId, locationId)
+      const row = { ...changes, updated_at: now() }
+      return dataOf(
+        await supabase.from('pos_locations').update(row).eq('id', locationId).select().single(),
+        'Error updating location:',
+      )
+    }),
+
+  /** Sales and reports still name it, so the row stays. */
+  deleteLocation: (locationId: string): Promise<void> =>
+    logged('Failed to delete location:', async () => {
+      const row = { is_active: false, updated_at: now() }
+      dataOf(
+        await supabase.from('pos_locations').update(row).eq('id', locationId),
+        'Error deleting location:',
+      )
+    }),
+
+  getOrCreateDefaultLocation(userId: string): Promise<Location> {
+    const pending =
+      pendingDefaults.get(userId) ??
+      logged('Failed to get or create default location:', () => findOrCreateDefault(userId)).finally(() =>
+        pendingDefaults.delete(userId),
+      )
+    pendingDefaults.set(userId, pending)
+    return pending
+  },
+
+  setDefaultLocation: (locationId: string, userId: string): Promise<void> =>
+    logged('Failed to set default location:', async () => {
+      await clearDefaultMarks(userId, locationId)
+      const row = { is_default: true, updated_at: now() }
+      dataOf(
+        await supabase.from('pos_locations').update(row).eq('id', locationId),
+        'Error setting default location:',
+      )
+    }),
+
+  /** Among the owner's active locations, but for the one that is being edited. */
+  isNicknameUnique: (nickname: string, userId: string, editedId?: string): Promise<boolean> =>
+    logged('Failed to check nickname uniqueness:', async () => {
+      const namesakes = supabase
+        .from('pos_locations')
+        .select('id')
+        .eq('user_id', userId)
+        .eq('is_active', true)
+        .eq('nickname', nickname)
+      const found = dataOf(
+        await (editedId ? namesakes.neq('id', editedId) : namesakes),
+        'Error checking nickname uniqueness:',
+      )
+      return found.length === 0
+    }),
+}
+
+export const locationService = LocationService

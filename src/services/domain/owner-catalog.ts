@@ -1,0 +1,71 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { getNetworkState } from '@/services/platform/device/network-state'
+import { isOnlineState } from '@/services/platform/network-handler'
+import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+
+// What the services of departments, discounts, modifiers and taxes share
+
+export async function requireUserId(): Promise<string> {
+  const userId = await getCurrentUserId()
+  if (!userId) throw new Error('User not authenticated')
+  return userId
+}
+
+/** Unlike the items' services, most of these also ask the backend while its reachability is not yet known. */
+export const mayBeOnline = async (): Promise<boolean> => isOnlineState(await getNetworkState())
+
+/** `readAllPages` for a read that throws the backend's error. */
+export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row>>[0]): Promise<Row[]> {
+  const { data, error } = await readAllPages(makeQuery)
+  if (error) throw error
+  return data
+}
+
+const patienceMs = 2000
+
+/**
+ * What the backend answers or, when that is null after a failure, the copies of it. A cashier may be waiting:
+ * over a dead link copies, if there are any, answer first.
+ */
+export async function preferFetched<Row>(
+  fetching: Promise<Row[] | null>,
+  readCopies: () => Promise<Row[]>,
+): Promise<Row[]> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const patience = new Promise<null>((resolve) => {
+    timer = setTimeout(() => resolve(null), patienceMs)
+  })
+  const inTime = await Promise.race([fetching, patience])
+  clearTimeout(timer)
+  if (inTime) return inTime
+  const copies = await readCopies()
+  return copies.length > 0 ? copies : ((await fetching) ?? copies)
+}
+
+/** Runs a request for as many ids at a time as fit into one, and answers what each gave. */
+export async function forIdsInTurn<Answer>(
+  ids: readonly string[],
+  request: (some: string[]) => PromiseLike<Answer>,
+): Promise<Answer[]> {
+  const answers: Answer[] = []
+  for (let start = 0; start < ids.length; start += idsPerRequest) {
+    answers.push(await request(ids.slice(start, start + idsPerRequest)))
+  }
+  return answers
+}
+
+/** For a record made in several steps. When one fails, it goes: the next try would find it in its way. */
+export async function createWhole<Made>(
+  table: 'pos_modifier_groups' | 'pos_taxes',
+  id: string,
+  create: () => Promise<Made>,
+): Promise<Made> {
+  try {
+    return await create()
+  } catch (error) {
+    const { error: left } = await supabase.from(table).delete().eq('id', id)
+    if (left) console.error(`${table} ${id} may stay incomplete:`, left)
+    throw error
+  }
+}

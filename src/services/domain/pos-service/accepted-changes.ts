@@ -1,0 +1,35 @@
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { deleteRecord, updateRecord } from '@/services/platform/database/records'
+
+import { cacheRows } from './catalog-pattern'
+
+// An older edit that still waits in the outbox would undo a change which the backend has accepted meanwhile.
+// So that change is then sent once more, behind the edit. Otherwise it must not wait there: sent again much
+// later, it would undo what other devices have changed.
+
+type Table = 'pos_categories' | 'pos_units'
+
+const waitingEdits = `FROM sync_queue WHERE table_name = ? AND record_id = ? AND status = 'pending'`
+
+const hasWaitingEdit = async (table: Table, id: string): Promise<boolean> =>
+  (await executeSelectQuery(`SELECT 1 ${waitingEdits} LIMIT 1`, [table, id])).length > 0
+
+/** Repeats on this device what the backend has accepted; `row` is its answer. */
+export async function keepAcceptedUpdate(table: Table, row: { id: string }, changes: object): Promise<void> {
+  if (await hasWaitingEdit(table, row.id)) await updateRecord(table, row.id, changes)
+  else await cacheRows(table, [row])
+}
+
+/** Without this, an empty answer of the backend would bring the row back from the copy on this device. */
+export async function keepAcceptedDelete(table: Table, id: string): Promise<void> {
+  if (await hasWaitingEdit(table, id)) await deleteRecord(table, id)
+  else await safeExecuteQuery(`DELETE FROM ${table} WHERE id = ?`, [id])
+}
+
+/** For an edit that was written here first: the newest one waiting is then its own. */
+export async function settleAcceptedEdit(table: Table, id: string): Promise<void> {
+  await safeExecuteQuery(`DELETE ${waitingEdits} AND 1 = (SELECT count(*) ${waitingEdits})`, [
+    ...[table, id],
+    ...[table, id],
+  ])
+}

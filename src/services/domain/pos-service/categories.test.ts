@@ -1,0 +1,202 @@
+import {
+  goOffline,
+  goOnline,
+  openShop,
+  readOutbox,
+  failNext,
+  signInNewOwner,
+} from '../../../../test/owner-session'
+
+import { randomUUID } from '@/services/platform/device/random'
+import { setForcedOfflineMode } from '@/services/platform/network-mock'
+import { supabase } from '@/services/platform/supabase'
+
+import { getCategories, getCategoriesWithCounts, getCategoryById, getCategoryDetails } from './categories'
+import { createCategory, deleteCategory, updateCategory } from './category-changes'
+import { getItems } from './items'
+
+let userId: string
+let shop: string
+
+beforeAll(async () => {
+  userId = await signInNewOwner()
+})
+beforeEach(() => {
+  shop = openShop()
+  for (const method of ['log', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+})
+afterEach(async () => {
+  setForcedOfflineMode(false)
+  await goOnline()
+})
+
+/** On the backend only. */
+async function add(table: 'pos_categories' | 'pos_items', fields: object): Promise<string> {
+  const row = { name: 'Chai', location_id: shop, ...fields }
+  const { data } = await supabase
+    .from(table)
+    .insert(row as never)
+    .select('id')
+    .single()
+    .throwOnError()
+  return data.id
+}
+
+const readCategory = async (id: string) =>
+  (await supabase.from('pos_categories').select('*').eq('id', id).maybeSingle()).data
+
+test('the tree and the counts that were read online are there offline', async () => {
+  const drinks = await add('pos_categories', { name: 'Drinks' })
+  const teas = await add('pos_categories', { name: 'Teas', parent_id: drinks })
+  const old = await add('pos_categories', { name: 'Old', is_active: false })
+  await add('pos_categories', { name: 'Elsewhere', location_id: randomUUID() })
+  await add('pos_categories', { name: 'Iced', parent_id: old })
+  await add('pos_items', { category_id: teas })
+  await add('pos_items', { category_id: teas, is_active: false })
+  await add('pos_items', {})
+
+  const check = async () => {
+    expect(await getCategories()).toMatchObject([
+      { name: 'Drinks', is_active: true, subcategories: [{ name: 'Teas', subcategories: [] }] },
+      // Its parent is not in the list.
+      { name: 'Iced', subcategories: [] },
+    ])
+    expect(await getCategoriesWithCounts()).toMatchObject([
+      { name: 'Drinks', itemCount: 0, subcategoryCount: 1, subcategories: [] },
+      { name: 'Iced', itemCount: 0, subcategoryCount: 0 },
+      { name: 'Teas', itemCount: 1, subcategoryCount: 0 },
+    ])
+    expect(await getCategoriesWithCounts(true)).toMatchObject([
+      { name: 'Drinks' },
+      { name: 'Iced' },
+      { name: 'Old', is_active: false, subcategoryCount: 1 },
+      { name: 'Teas', itemCount: 2 },
+    ])
+  }
+  await getItems(null, true)
+  await check()
+  goOffline()
+  await check()
+
+  openShop()
+  expect(await getCategoriesWithCounts()).toEqual([])
+})
+
+test('an empty answer of the backend hides nothing that is on this device', async () => {
+  const id = await add('pos_categories', { name: 'Drinks' })
+  await getCategories()
+  await supabase.from('pos_categories').delete().eq('id', id)
+  expect(await getCategories()).toMatchObject([{ id }])
+  expect(await getCategoriesWithCounts()).toMatchObject([{ id }])
+})
+
+test('one category comes with what is in it', async () => {
+  const drinks = await add('pos_categories', { name: 'Drinks' })
+  const teas = await add('pos_categories', { name: 'Teas', parent_id: drinks })
+  const item_id = await add('pos_items', { category_id: drinks })
+  await add('pos_items', { category_id: teas })
+  await supabase.from('pos_variations').insert([
+    { item_id, name: 'Large' },
+    { item_id, name: 'Old', is_active: false },
+  ])
+  expect(await getCategoryDetails(drinks)).toMatchObject({
+    category: { name: 'Drinks' },
+    subcategories: [{ name: 'Teas', itemCount: 1, subcategoryCount: 0 }],
+    items: [{ name: 'Chai', variations: [{ name: 'Large' }] }],
+  })
+  expect(await getCategoryById(drinks)).toMatchObject({ name: 'Drinks' })
+
+  await getCategories()
+  await getItems()
+  goOffline()
+  expect(await getCategoryDetails(drinks)).toMatchObject({
+    category: { name: 'Drinks' },
+    subcategories: [{ name: 'Teas' }],
+    items: [{ name: 'Chai', variations: [] }],
+  })
+  expect(await getCategoryDetails(randomUUID())).toEqual({ category: null, subcategories: [], items: [] })
+  await expect(getCategoryById(drinks)).rejects.toThrow('Failed to fetch category: ')
+})
+
+describe.each([
+  { why: 'online', isSent: true, arrange: async () => {} },
+  { why: 'offline', isSent: false, arrange: async () => goOffline() },
+  { why: 'forced offline', isSent: false, arrange: async () => setForcedOfflineMode(true) },
+  {
+    why: 'refused',
+    isSent: false,
+    arrange: async () => {
+      await failNext(userId, 'POST', 'pos_categories')
+      await failNext(userId, 'PATCH', 'pos_categories')
+    },
+  },
+])('$why', ({ isSent, arrange }) => {
+  test('a category is created and changed', async () => {
+    const known = await createCategory({ name: 'Drinks', description: 'Hot and cold' })
+    const id = randomUUID()
+    await arrange()
+    expect(await createCategory({ id, name: 'Teas' })).toMatchObject({ id, name: 'Teas', is_active: true })
+    expect(
+      await updateCategory(known.id, { id: randomUUID(), user_id: randomUUID(), name: 'Beverages' }),
+    ).toMatchObject({ id: known.id, name: 'Beverages', description: 'Hot and cold', is_active: true })
+    const waiting = [
+      {
+        ...{ table_name: 'pos_categories', operation: 'insert', record_id: id },
+        data: { id, name: 'Teas', user_id: userId, location_id: shop },
+      },
+      { operation: 'update', record_id: known.id, data: { name: 'Beverages' } },
+    ]
+    expect(await readOutbox()).toMatchObject(isSent ? [] : waiting)
+
+    goOffline()
+    expect(await getCategories()).toMatchObject([{ name: 'Beverages' }, { name: 'Teas' }])
+    jest.restoreAllMocks()
+    expect([(await readCategory(known.id))?.name, (await readCategory(id))?.name]).toEqual(
+      isSent ? ['Beverages', 'Teas'] : ['Drinks', undefined],
+    )
+  })
+})
+
+test('offline, a category that this device does not have cannot be changed', async () => {
+  goOffline()
+  await expect(updateCategory(randomUUID(), { name: 'Teas' })).rejects.toThrow(
+    'Failed to update category: database error',
+  )
+  expect(await readOutbox()).toEqual([])
+})
+
+test('an older edit that still waits does not undo a newer change', async () => {
+  const { id } = await createCategory({ name: 'Drinks' })
+  const gone = await createCategory({ name: 'Juices' })
+  setForcedOfflineMode(true)
+  await updateCategory(id, { name: 'Older' })
+  await updateCategory(gone.id, { name: 'Older' })
+  setForcedOfflineMode(false)
+  await updateCategory(id, { name: 'Newer' })
+  await deleteCategory(gone.id)
+  expect((await readOutbox()).map(({ operation, data }) => [operation, data?.name])).toEqual([
+    ['update', 'Older'],
+    ['update', 'Older'],
+    ['update', 'Newer'],
+    ['delete', 'Older'],
+  ])
+})
+
+test('a category is deleted only when nothing is in it, not even inactive things', async () => {
+  const drinks = await createCategory({ name: 'Drinks' })
+  const teas = await createCategory({ name: 'Teas', parent_id: drinks.id, is_active: false })
+  const item = await add('pos_items', { category_id: teas.id, is_active: false })
+  await expect(deleteCategory(drinks.id)).rejects.toThrow(
+    'Cannot delete category with 1 subcategories. Please reassign or delete these subcategories first.',
+  )
+  await expect(deleteCategory(teas.id)).rejects.toThrow(
+    'Cannot delete category with 1 items. Please reassign or delete these items first.',
+  )
+  await supabase.from('pos_items').delete().eq('id', item)
+  await deleteCategory(teas.id)
+  await failNext(userId, 'DELETE', 'pos_categories')
+  await expect(deleteCategory(drinks.id)).rejects.toThrow('Failed to delete category: ')
+  expect(await getCategories()).toMatchObject([{ name: 'Drinks' }])
+  await deleteCategory(drinks.id)
+  expect(await getCategories()).toEqual([])
+})

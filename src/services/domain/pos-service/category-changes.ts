@@ -1,0 +1,118 @@
+import {
+  getCurrentUserId,
+  getRecordById,
+  insertRecord,
+  updateRecord,
+} from '@/services/platform/database/records'
+import { supabase } from '@/services/platform/supabase'
+import type { Category } from '@/types/catalog'
+import type { Database } from '@/types/database'
+
+import { keepAcceptedDelete, keepAcceptedUpdate } from './accepted-changes'
+import {
+  cacheRows,
+  findLocationScope,
+  fromLocalRows,
+  generateUUID,
+  isEffectivelyOnline,
+  logFailure,
+} from './catalog-pattern'
+
+type CategoryTable = Database['public']['Tables']['pos_categories']
+
+// Offline, or when the backend refuses it, a new or changed category waits in the outbox
+
+async function sendNewCategory(row: CategoryTable['Insert']): Promise<Category | null> {
+  const { data, error } = await supabase.from('pos_categories').insert(row).select().single()
+  if (error) console.error('Error creating category in Supabase:', error)
+  else await cacheRows('pos_categories', [data])
+  return data
+}
+
+export async function createCategory(fields: CategoryTable['Insert']): Promise<Category> {
+  const isOnline = await isEffectivelyOnline()
+  const now = new Date().toISOString()
+  const row = {
+    ...fields,
+    id: fields.id || generateUUID(),
+    user_id: fields.user_id ?? (await getCurrentUserId()) ?? undefined,
+    location_id: findLocationScope(fields.location_id),
+    created_at: now,
+    updated_at: now,
+  }
+  const sent = isOnline ? await sendNewCategory(row) : null
+  if (sent) return sent
+
+  console.log(
+    isOnline
+      ? 'Saving category to local database after Supabase failure'
+      : 'Offline mode: saving category to local database only',
+  )
+  const saved = await insertRecord('pos_categories', { is_active: true, ...row })
+  if (!saved) throw new Error('Failed to create category: database error')
+  return saved as Category
+}
+
+async function sendChanges(id: string, changes: CategoryTable['Update']): Promise<Category | null> {
+  const { data, error } = await supabase.from('pos_categories').update(changes).eq('id', id).select().single()
+  if (error) console.error('Error updating category in Supabase:', error)
+  else await keepAcceptedUpdate('pos_categories', data, changes)
+  return data
+}
+
+async function findLocalCategory(id: string): Promise<Category | undefined> {
+  const row = await getRecordById('pos_categories', id)
+  return fromLocalRows<Category>('pos_categories', row ? [row] : [])[0]
+}
+
+async function changeLocalCategory(id: string, changes: CategoryTable['Update']) {
+  if (await findLocalCategory(id)) {
+    return (await updateRecord('pos_categories', id, changes)) && findLocalCategory(id)
+  }
+  console.error('Category not found in local database for update')
+  return null
+}
+
+/** The whole category as it is afterwards. */
+export async function updateCategory(
+  id: string,
+  { id: _, user_id: _owner, created_at: _created, ...changes }: CategoryTable['Update'],
+): Promise<Category> {
+  const isOnline = await isEffectivelyOnline()
+  const timed = { ...changes, updated_at: new Date().toISOString() }
+  const sent = isOnline ? await sendChanges(id, timed) : null
+  if (sent) return sent
+
+  console.log(
+    isOnline
+      ? 'Updating category in local database after Supabase failure'
+      : 'Offline mode: updating category in local database only',
+  )
+  const saved = await changeLocalCategory(id, timed)
+  if (!saved) throw new Error('Failed to update category: database error')
+  return saved
+}
+
+// Backend only
+
+function refuseWhileUsed(count: number | null, what: 'items' | 'subcategories') {
+  if (!count) return
+  throw new Error(
+    `Cannot delete category with ${count} ${what}. Please reassign or delete these ${what} first.`,
+  )
+}
+
+/** Items and subcategories count also when they are inactive. */
+export const deleteCategory = (id: string): Promise<void> =>
+  logFailure('Error in deleteCategory:', async () => {
+    const exactly = { count: 'exact', head: true } as const
+    const items = await supabase.from('pos_items').select('id', exactly).eq('category_id', id)
+    if (items.error) throw new Error(`Failed to check category items: ${items.error.message}`)
+    refuseWhileUsed(items.count, 'items')
+    const children = await supabase.from('pos_categories').select('id', exactly).eq('parent_id', id)
+    if (children.error) throw new Error(`Failed to check subcategories: ${children.error.message}`)
+    refuseWhileUsed(children.count, 'subcategories')
+    const { error } = await supabase.from('pos_categories').delete().eq('id', id)
+    if (error) throw new Error(`Failed to delete category: ${error.message}`)
+    await keepAcceptedDelete('pos_categories', id)
+  })

@@ -1,0 +1,67 @@
+import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import { supabase } from '@/services/platform/supabase'
+import type { CatalogItem } from '@/types/catalog'
+import type { Database } from '@/types/database'
+
+import { dataOf, findLocationScope, generateUUID, logFailure } from './catalog-pattern'
+import { upsertVariationRecipes } from './recipes'
+import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
+
+type NewItemRow = Database['public']['Tables']['pos_items']['Insert']
+
+export type ItemInput = Partial<Omit<CatalogItem, 'variations'>> & { variations?: VariationInput[] }
+
+/**
+ * Backend only; this device gets the item with its next read or refresh. The barcode goes to the "Regular"
+ * variation that an item without others is given, the unit to each variation without one.
+ */
+export const createItem = (input: ItemInput) =>
+  logFailure('Error in createItem:', async () => {
+    console.log('Creating item:', JSON.stringify(input))
+    const { variations = [], barcode, unit_id, ...fields } = input
+    const stock_quantity = normalizeStockQuantity(input.stock_quantity)
+    const location_id = findLocationScope(input.location_id)
+    const row = { ...fields, stock_quantity, track_stock: input.track_stock ?? true, location_id }
+    const item = dataOf(
+      await supabase
+        .from('pos_items')
+        .insert(row as NewItemRow)
+        .select()
+        .single(),
+      'Error creating item:',
+    )
+    console.log('Item created with ID:', item.id)
+
+    const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
+    console.log('Creating variations:', JSON.stringify(given))
+    const now = new Date().toISOString()
+    const rows = given.map((variation) => ({
+      ...toVariationRow(variation, input.track_stock, now),
+      stock_quantity: normalizeStockQuantity(variation.stock_quantity ?? stock_quantity),
+      unit_id: variation.unit_id || unit_id,
+      id: variation.id || generateUUID(),
+      item_id: item.id,
+      user_id: item.user_id,
+      location_id: variation.location_id || location_id,
+      price: Number(variation.price) > 0 ? variation.price : (input.price ?? 0),
+      created_at: now,
+    }))
+    try {
+      dataOf(await supabase.from('pos_variations').insert(rows), 'Error creating variations:')
+    } catch (error) {
+      // An item that cannot be sold is in the way when the owner tries again.
+      const { error: left } = await supabase.from('pos_items').delete().eq('id', item.id)
+      if (left) console.error(`Item ${item.id} stays without variations:`, left)
+      throw error
+    }
+
+    try {
+      for (const [index, { id, location_id }] of rows.entries()) {
+        const selection = toRecipeLinkSelection(given[index]?.recipes)
+        if (selection.length > 0) await upsertVariationRecipes(id, selection, item.user_id, location_id)
+      }
+    } catch (error) {
+      console.error('Error saving variation recipe mappings:', error)
+    }
+    return item
+  })

@@ -1,0 +1,298 @@
+import '../../../../test/register-settings'
+
+import { signUpOwner } from '../../../../test/backend'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { updateRecord } from '@/services/platform/database/records'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
+import { useLocationStore } from '@/store/useLocationStore'
+import type { Location } from '@/types/location'
+
+import { createItem } from './create-item'
+import { deleteItem, softDeleteItem, softDeleteItemsBulk, updateItemCategoryBulk } from './item-changes'
+import { getItemById, getItems } from './items'
+import { updateItem } from './update-item'
+import { updateItemVariation } from './variations'
+
+const shop = randomUUID()
+let userId: string
+
+beforeAll(async () => {
+  const { email, password } = await signUpOwner()
+  const { data, error } = await supabase.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  userId = data.user.id
+  useLocationStore.setState({ currentLocation: { id: shop } as Location })
+})
+beforeEach(() => {
+  for (const method of ['log', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+})
+afterEach(async () => {
+  jest.restoreAllMocks()
+  reportNetworkState({ isConnected: true, isInternetReachable: true })
+  await safeExecuteQuery('DELETE FROM sync_queue')
+})
+
+function goOffline() {
+  reportNetworkState({ isConnected: false, isInternetReachable: false })
+  jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
+}
+
+/** An item that the backend and this device know. */
+async function makeItem(input: Parameters<typeof createItem>[0] = {}): Promise<string> {
+  const { id } = await createItem({ name: 'Soda', price: 1000, user_id: userId, ...input })
+  await getItemById(id)
+  return id
+}
+
+const readItem = async (id: string) =>
+  (await supabase.from('pos_items').select('*, variations:pos_variations(*)').eq('id', id).maybeSingle()).data
+
+const readOutbox = async () =>
+  (
+    await executeSelectQuery<{ table_name: string; operation: string; record_id: string; data: string }>(
+      'SELECT * FROM sync_queue ORDER BY rowid',
+    )
+  ).map(({ data, ...row }) => ({ ...row, data: JSON.parse(data) }))
+
+const readLocal = async (id: string) =>
+  (await executeSelectQuery('SELECT * FROM pos_items WHERE id = ?', [id]))[0]
+
+describe('createItem', () => {
+  test('without variations it makes one, which takes the barcode and the unit', async () => {
+    const unit_id = randomUUID()
+    const id = await makeItem({ barcode: '123', unit_id, stock_quantity: 3.7 })
+    expect(await readItem(id)).toMatchObject({
+      ...{ barcode: null, unit_id: null, stock_quantity: 3, location_id: shop, user_id: userId },
+      variations: [
+        {
+          ...{ name: 'Regular', is_default: true, price: 1000, stock_quantity: 3, track_stock: true },
+          ...{ barcode: '123', unit_id, location_id: shop, user_id: userId },
+        },
+      ],
+    })
+  })
+
+  test('variations take from the item what they lack', async () => {
+    const id = await makeItem({
+      ...{ price: 500, stock_quantity: 8, track_stock: false },
+      variations: [
+        { name: 'Small', price: 0, track_stock: true, cost: 'typed' },
+        { id: randomUUID(), name: 'Large', price: 900, stock_quantity: -5, expiry_date: '2027-01' },
+      ],
+    })
+    const variations = (await readItem(id))!.variations.sort((one, other) => one.price - other.price)
+    expect(variations).toMatchObject([
+      { name: 'Small', price: 500, stock_quantity: 8, track_stock: false, is_default: false },
+      { name: 'Large', price: 900, stock_quantity: 0, track_stock: false, expiry_date: '2027-01' },
+    ])
+  })
+
+  test.each([
+    { why: 'the item is refused', input: { category_id: randomUUID() } },
+    { why: 'a variation is refused', input: { variations: [{ id: shop }, { id: shop }] } },
+    { why: 'a variation id is no id', input: { variations: [{ id: 'new' }] } },
+  ])('leaves nothing behind when $why', async ({ input }) => {
+    const name = randomUUID()
+    await expect(makeItem({ name, ...input })).rejects.toMatchObject({ code: expect.any(String) })
+    expect((await supabase.from('pos_items').select('id').eq('name', name)).data).toEqual([])
+  })
+})
+
+describe('updateItem', () => {
+  const edit = { name: 'Cola', price: 1200, tile_color: '#801cfc', track_stock: true }
+
+  test('online it reaches the backend and this device once', async () => {
+    const id = await makeItem()
+    const [regular] = (await readItem(id))!.variations
+    const updated = await updateItem(id, {
+      ...{ ...edit, user_id: userId },
+      variations: [
+        { ...regular, cost_mode: null, sync_status: 'synced', price: 1200 },
+        { name: 'Large', price: 1500 },
+      ],
+    })
+    const wanted = {
+      ...edit,
+      variations: expect.arrayContaining([
+        expect.objectContaining({ id: regular!.id, price: 1200 }),
+        expect.objectContaining({ name: 'Large', price: 1500 }),
+      ]),
+    }
+    expect(updated).toMatchObject(wanted)
+    expect(await readOutbox()).toEqual([])
+    goOffline()
+    expect(await getItemById(id)).toMatchObject(wanted)
+  })
+
+  test('offline it waits in the outbox', async () => {
+    const id = await makeItem()
+    const [regular] = (await readItem(id))!.variations
+    goOffline()
+    const updated = await updateItem(id, {
+      ...{ ...edit, user_id: userId },
+      variations: [
+        { id: regular!.id, price: 1200, stock_quantity: 4 },
+        { name: 'Large', price: 1500 },
+      ],
+    })
+    expect(updated).toMatchObject({ ...edit, variations: [{ price: 1200 }, { name: 'Large' }] })
+    const large = updated!.variations![1]!.id
+    expect(await readOutbox()).toMatchObject([
+      { table_name: 'pos_items', operation: 'update', record_id: id, data: edit },
+      { table_name: 'pos_variations', operation: 'update', record_id: regular!.id, data: { price: 1200 } },
+      {
+        table_name: 'pos_variations',
+        operation: 'insert',
+        record_id: large,
+        data: { item_id: id, user_id: userId },
+      },
+    ])
+  })
+
+  test('refused half-way it waits in the outbox, and a new variation is not made twice', async () => {
+    const id = await makeItem()
+    const updated = await updateItem(id, {
+      ...edit,
+      variations: [
+        { name: 'Large', price: 1500 },
+        { name: 'Huge', price: 1800, unit_id: 'no unit' },
+      ],
+    })
+    expect(updated).toMatchObject(edit)
+    const stored = (await readItem(id))!.variations.find(({ name }) => name === 'Large')
+    expect((await readOutbox()).map(({ record_id }) => record_id)).toContain(stored!.id)
+  })
+
+  test('sent before an older change that still waits, it follows that one again', async () => {
+    const id = await makeItem()
+    await updateRecord('pos_items', id, { price: 900 })
+    await updateItem(id, edit)
+    expect(await readOutbox()).toMatchObject([{ data: { price: 900 } }, { data: { price: 1200 } }])
+  })
+
+  test('what the change leaves out', async () => {
+    const id = await makeItem({ tile_color: '#801cfc', track_stock: false, description: 'Cold' })
+    expect(await updateItem(id, { name: 'Cola' })).toMatchObject({
+      ...{ name: 'Cola', price: 1000, description: 'Cold', tile_color: null, track_stock: true },
+      variations: [{ name: 'Regular' }],
+    })
+  })
+
+  test('fails when not even this device can keep it', async () => {
+    const id = await makeItem()
+    goOffline()
+    const nameless = { variations: [{ price: 1 }] }
+    await expect(updateItem(id, nameless)).rejects.toThrow('Failed to update item in local database: ')
+    expect(await readOutbox()).toEqual([])
+  })
+})
+
+describe('removing and moving items', () => {
+  const removed = { is_active: false }
+
+  test('online the backend and this device follow', async () => {
+    const [one, two, three] = [await makeItem(), await makeItem(), await makeItem()]
+    const { data } = await supabase.from('pos_categories').insert({ name: 'Drinks' }).select().single()
+    await softDeleteItem(one)
+    expect(await softDeleteItemsBulk([two])).toBe(true)
+    expect(await updateItemCategoryBulk(data!.id, [three], [two])).toBe(true)
+
+    expect(await readItem(one)).toMatchObject(removed)
+    expect(await readItem(two)).toMatchObject(removed)
+    expect(await readItem(three)).toMatchObject({ category_id: data!.id, is_active: true })
+    expect(await readLocal(one)).toMatchObject({ is_active: 0 })
+    expect(await readLocal(three)).toMatchObject({ category_id: data!.id })
+    expect(await readOutbox()).toEqual([])
+  })
+
+  test('offline the changes wait in the outbox', async () => {
+    const [one, two, category] = [await makeItem(), await makeItem(), randomUUID()]
+    goOffline()
+    await softDeleteItem(one)
+    expect(await updateItemCategoryBulk(category, [one, two], [])).toBe(true)
+    expect(await softDeleteItemsBulk([two])).toBe(true)
+
+    expect((await getItems(category, true)).map((item) => item.is_active)).toEqual([false, false])
+    expect(await readOutbox()).toMatchObject([
+      { record_id: one, data: removed },
+      { record_id: one, data: { category_id: category } },
+      { record_id: two, data: { category_id: category } },
+      { record_id: two, data: removed },
+    ])
+  })
+
+  test('refused, nothing changes here', async () => {
+    const id = await makeItem()
+    await expect(softDeleteItem('no id')).rejects.toThrow('Failed to soft delete item: ')
+    expect(await softDeleteItemsBulk([id, 'no id'])).toBe(false)
+    expect(await updateItemCategoryBulk(randomUUID(), [id], [])).toBe(false)
+    expect(await readLocal(id)).toMatchObject({ is_active: 1, category_id: null })
+    expect(await readOutbox()).toEqual([])
+  })
+
+  test('a library of many items is removed in parts', async () => {
+    const rows = Array.from({ length: 250 }, () => ({ id: randomUUID(), name: 'Old', location_id: shop }))
+    await supabase.from('pos_items').insert(rows)
+    expect(await softDeleteItemsBulk(rows.map(({ id }) => id))).toBe(true)
+    const left = await supabase.from('pos_items').select('id').eq('name', 'Old').eq('is_active', true)
+    expect(left.data).toEqual([])
+  })
+})
+
+describe('deleteItem', () => {
+  async function sell(id: string, line: object) {
+    const payment = { reference: randomUUID(), amount: 1000, api_source: 'TERMINAL' }
+    const { data } = await supabase.from('payments').insert(payment).select().single()
+    const { error } = await supabase.from('payment_items').insert({ payment_id: data!.id, ...line })
+    if (error) throw error
+  }
+
+  test('an item that was never sold goes for good', async () => {
+    const id = await makeItem()
+    await deleteItem(id)
+    expect(await readItem(id)).toBeNull()
+    expect(await readLocal(id)).toMatchObject({ is_active: 0 })
+  })
+
+  test.each([
+    { why: 'it was sold', line: (id: string) => ({ item_id: id }) },
+    {
+      why: 'a sale names only its variation',
+      line: (_: string, variation_id: string) => ({ variation_id }),
+    },
+  ])('it is kept, inactive, when $why', async ({ line }) => {
+    const id = await makeItem()
+    await sell(id, line(id, (await readItem(id))!.variations[0]!.id))
+    await deleteItem(id)
+    expect(await readItem(id)).toMatchObject({ is_active: false })
+  })
+})
+
+describe('updateItemVariation', () => {
+  test('writes what is given and empties the rest', async () => {
+    const id = await makeItem({ barcode: '123' })
+    const [variation] = (await readItem(id))!.variations
+    const changed = { id: variation!.id, name: 'Can', price: 700, stock_quantity: 2.5, sku: 'C-1' }
+    expect(await updateItemVariation(id, changed)).toMatchObject({
+      ...changed,
+      stock_quantity: 2,
+      barcode: null,
+    })
+  })
+
+  test('an unknown one is refused', async () => {
+    const id = await makeItem()
+    await expect(updateItemVariation(id, { id: randomUUID() })).rejects.toThrow('Variation not found: ')
+  })
+})
+
+test('offline, what only the backend can do fails', async () => {
+  const id = await makeItem()
+  goOffline()
+  await expect(createItem({ name: 'Soda' })).rejects.toMatchObject({ message: expect.any(String) })
+  await expect(deleteItem(id)).rejects.toThrow('Failed to check transaction usage: ')
+  await expect(updateItemVariation(id, { id })).rejects.toThrow('Variation not found: ')
+  expect(await readLocal(id)).toMatchObject({ is_active: 1 })
+})

@@ -1,0 +1,66 @@
+import { isStockLeftBySale } from '@/services/domain/payments/inventory-sync'
+import type { SyncQueueItem } from '@/services/platform/database/engine'
+import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
+import { columnsOf, insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+
+/** The same fields for all the ids: of new rows, or in place of the present ones. */
+export interface CatalogChange {
+  table: 'pos_items' | 'pos_variations'
+  ids: readonly string[]
+  fields: object
+  isNew?: boolean
+}
+
+async function updateRows(tx: SqliteConnection, table: string, ids: readonly string[], fields: object) {
+  const known = await columnsOf(tx, table)
+  const stored = Object.entries(fields).filter(([field, value]) => known.has(field) && value !== undefined)
+  await tx.run(
+    `UPDATE ${table} SET ${stored.map(([field]) => `${field} = ?`).join(', ')}
+     WHERE id IN (SELECT value FROM json_each(?))`,
+    [...stored.map(([, value]) => value), JSON.stringify(ids)],
+  )
+}
+
+const toLocalChanges = ({ table, ids, fields, isNew }: CatalogChange): LocalChange[] =>
+  ids.map((id) => ({
+    table_name: table,
+    record_id: id,
+    operation: isNew ? 'insert' : 'update',
+    data: { ...fields, id },
+  }))
+
+/** Those whose record has an older change waiting in the outbox, which would undo them once it is sent. */
+async function findOvertaken(tx: SqliteConnection, changes: readonly LocalChange[]): Promise<LocalChange[]> {
+  const waiting = await tx.all<SyncQueueItem>(
+    `SELECT * FROM sync_queue
+     WHERE status = 'pending' AND record_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(changes.map(({ record_id }) => record_id))],
+  )
+  const records = new Set(waiting.filter((item) => !isStockLeftBySale(item)).map((item) => item.record_id))
+  return changes.filter(({ record_id }) => records.has(String(record_id)))
+}
+
+/**
+ * Changes this device's catalog, and sends the changes on through the outbox unless the backend has them
+ * already. Then a failure here is no more than a stale copy, until the next refresh.
+ */
+export async function changeLocally(changes: readonly CatalogChange[], isSent: boolean): Promise<void> {
+  const sync_status = isSent ? 'synced' : 'pending'
+  try {
+    await writeTransaction(async (tx) => {
+      for (const { table, ids, fields, isNew } of changes) {
+        const rows = ids.map((id) => ({ ...fields, id, sync_status }))
+        // A refresh may have brought the new row meanwhile.
+        if (isNew) await insertRows(tx, table, rows, 'ON CONFLICT DO NOTHING')
+        else await updateRows(tx, table, ids, { ...fields, sync_status })
+      }
+      const queued = changes.flatMap(toLocalChanges)
+      await enqueue(tx, isSent ? await findOvertaken(tx, queued) : queued)
+    })
+  } catch (error) {
+    if (!isSent) throw error
+    console.error('Error repeating a catalog change locally:', error)
+  }
+}

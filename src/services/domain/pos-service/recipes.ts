@@ -1,0 +1,157 @@
+import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { VariationRecipeLink } from '@/types/catalog'
+import type { Database } from '@/types/database'
+
+import { dataOf, generateUUID } from './catalog-pattern'
+import { roundToCents } from './recipe-cost'
+
+// Recipes and their links exist on the backend alone: without it, each of these calls fails
+
+type Tables = Database['public']['Tables']
+
+const recipeWithUnit = '*, unit:pos_units!pos_recipes_unit_id_fkey(*)'
+const linkWithRecipe = `*, recipe:pos_recipes(${recipeWithUnit})` as const
+
+// Recipes
+
+export const getRecipes = async (userId: string) =>
+  dataOf(
+    await readAllPages(() =>
+      supabase
+        .from('pos_recipes')
+        .select(recipeWithUnit)
+        .eq('user_id', userId)
+        .eq('is_active', true)
+        .order('name'),
+    ),
+    'Error fetching recipes:',
+  )
+
+export const createRecipe = async (recipe: Tables['pos_recipes']['Insert']) =>
+  dataOf(
+    await supabase.from('pos_recipes').insert(recipe).select(recipeWithUnit).single(),
+    'Error creating recipe:',
+  )
+
+export const updateRecipe = async (id: string, changes: Tables['pos_recipes']['Update']) =>
+  dataOf(
+    await supabase.from('pos_recipes').update(changes).eq('id', id).select(recipeWithUnit).single(),
+    'Error updating recipe:',
+  )
+
+// What a variation is made of
+
+const linksOf = (variationId: string) =>
+  supabase.from('pos_variation_recipes').select(linkWithRecipe).eq('variation_id', variationId).order('id')
+
+export const getVariationRecipes = async (variationId: string) =>
+  dataOf(await linksOf(variationId), 'Error fetching variation recipes:')
+
+export async function deleteVariationRecipe(id: string): Promise<void> {
+  dataOf(
+    await supabase.from('pos_variation_recipes').delete().eq('id', id),
+    'Error deleting variation recipe:',
+  )
+}
+
+/**
+ * Gives each variation its links. One read serves them all: a catalog has thousands of variations, and few
+ * recipes. When it fails, the variations come back as they are.
+ */
+export async function attachRecipeMappingsToVariations<
+  Variation extends { id?: string; recipe_id?: string | null },
+>(
+  variations: readonly Variation[] = [],
+): Promise<(Variation & { recipes?: VariationRecipeLink[]; recipe_id?: string | null })[]> {
+  const ids = variations.flatMap(({ id }) => id ?? [])
+  if (ids.length === 0) return [...variations]
+  const { data, error } = await readAllPages(() => {
+    const links = supabase.from('pos_variation_recipes').select(linkWithRecipe)
+    return ids.length > idsPerRequest ? links : links.in('variation_id', ids)
+  })
+  if (error) {
+    console.error('Error attaching variation recipe mappings:', error)
+    return [...variations]
+  }
+  const found = new Map<string, VariationRecipeLink[]>()
+  for (const { variation_id, recipe_id, quantity_used, recipe } of data) {
+    if (!recipe) continue
+    const links = found.get(variation_id) ?? []
+    links.push({ recipe_id, quantity_used: Number(quantity_used) || 1, recipe })
+    found.set(variation_id, links)
+  }
+  return variations.map((variation) => {
+    if (!variation.id) return variation
+    const recipes = found.get(variation.id) ?? []
+    return { ...variation, recipes, recipe_id: recipes[0]?.recipe_id ?? variation.recipe_id ?? null }
+  })
+}
+
+export type RecipeLinkSelection = Pick<VariationRecipeLink, 'recipe_id' | 'quantity_used'>[]
+
+/** Makes the variation's links equal to the selection. The new ones are safe before an old one goes. */
+export async function upsertVariationRecipes(
+  variationId: string,
+  selection: RecipeLinkSelection,
+  userId: string,
+  locationId?: string | null,
+) {
+  const quantities = new Map<string, number>()
+  for (const { recipe_id, quantity_used } of selection) {
+    if (recipe_id) quantities.set(recipe_id, (quantities.get(recipe_id) ?? 0) + Number(quantity_used ?? 0))
+  }
+  const existing = dataOf(
+    await supabase.from('pos_variation_recipes').select('id, recipe_id').eq('variation_id', variationId),
+    'Error fetching existing variation recipes:',
+  )
+  const updated_at = new Date().toISOString()
+  const wanted = [...quantities].map(([recipe_id, quantity_used]) => ({
+    id: existing.find((link) => link.recipe_id === recipe_id)?.id ?? generateUUID(),
+    variation_id: variationId,
+    recipe_id,
+    quantity_used,
+    user_id: userId,
+    location_id: locationId ?? null,
+    updated_at,
+  }))
+  if (wanted.length > 0) {
+    dataOf(await supabase.from('pos_variation_recipes').upsert(wanted), 'Error upserting variation recipes:')
+  }
+  const stale = existing.filter(({ id }) => !wanted.some((link) => link.id === id))
+  if (stale.length > 0) {
+    const ids = stale.map(({ id }) => id)
+    dataOf(
+      await supabase.from('pos_variation_recipes').delete().in('id', ids),
+      'Error deleting stale variation recipes:',
+    )
+  }
+  return dataOf(await linksOf(variationId), 'Error reloading variation recipes:')
+}
+
+// What a whole item is made of: older links
+
+export const getProductRecipes = async (itemId: string) =>
+  dataOf(
+    await supabase.from('pos_product_recipes').select(linkWithRecipe).eq('item_id', itemId),
+    'Error fetching product recipes:',
+  )
+
+export const createProductRecipe = async (link: Tables['pos_product_recipes']['Insert']) =>
+  dataOf(
+    await supabase.from('pos_product_recipes').insert(link).select().single(),
+    'Error creating product recipe:',
+  )
+
+export async function deleteProductRecipe(id: string): Promise<void> {
+  dataOf(await supabase.from('pos_product_recipes').delete().eq('id', id), 'Error deleting product recipe:')
+}
+
+/** Unlike the editors' estimate, this reads a recipe's cost as that of its whole quantity. */
+export async function calculateItemCostFromRecipes(itemId: string): Promise<number> {
+  const links = await getProductRecipes(itemId)
+  const costs = links.map(({ recipe, quantity_used }) =>
+    recipe && recipe.quantity !== 0 ? (recipe.cost / recipe.quantity) * quantity_used : 0,
+  )
+  return roundToCents(costs.reduce((sum, cost) => sum + cost, 0))
+}

@@ -1,0 +1,146 @@
+import {
+  getCurrentUserId,
+  getRecordById,
+  insertRecord,
+  queryRecords,
+  updateRecord,
+} from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { Unit } from '@/types/catalog'
+import type { Database } from '@/types/database'
+
+import { settleAcceptedEdit } from './accepted-changes'
+import {
+  cacheRows,
+  findLocationScope,
+  fromLocalRows,
+  generateUUID,
+  isDeviceOnline,
+  isValidUUID,
+} from './catalog-pattern'
+
+type UnitTable = Database['public']['Tables']['pos_units']
+
+/** Here every unit has an owner, also those that the backend keeps for everybody. */
+export async function cacheUnits(units: readonly Unit[]): Promise<boolean> {
+  const userId = (await getCurrentUserId()) ?? 'system'
+  const copies = units.map((unit) => ({
+    ...unit,
+    user_id: unit.user_id ?? userId,
+    precision: unit.precision ?? 3,
+  }))
+  const listed = copies
+    .filter((unit) => unit.is_system)
+    .map((unit) => ({ ...unit, category: unit.category || 'general' }))
+  return (await cacheRows('pos_units', copies)) && cacheRows('system_units', listed)
+}
+
+// Reading
+
+async function fetchUnits(userId?: string | null): Promise<Unit[] | null> {
+  const { data, error } = await readAllPages(() => {
+    const units = supabase.from('pos_units').select('*').eq('is_active', true)
+    // As JSON text the id is quoted: nothing in it can change the filter.
+    const visible = userId
+      ? units.or(`user_id.is.null,user_id.eq.${JSON.stringify(userId)}`)
+      : units.is('user_id', null)
+    return visible.order('category').order('name')
+  })
+  if (error) console.error('Error fetching units from Supabase:', error)
+  else await cacheUnits(data)
+  return data
+}
+
+async function readLocalUnits(userId?: string | null): Promise<Unit[]> {
+  const rows = userId
+    ? await queryRecords('pos_units', 'is_active = 1 AND (is_system = 1 OR user_id = ?)', [userId])
+    : await queryRecords('pos_units', 'is_active = 1 AND is_system = 1')
+  if (rows.length > 0) return fromLocalRows('pos_units', rows)
+  console.log('No units found in local database, checking system units table')
+  const listed = await queryRecords<Unit>('system_units')
+  return listed.map((unit) => ({ ...unit, is_system: true, is_active: true, user_id: userId || 'system' }))
+}
+
+/** The active units of the user and those of everybody. Never throws. */
+export async function getUnits(userId?: string | null): Promise<Unit[]> {
+  try {
+    const isOnline = await isDeviceOnline()
+    const fetched = isOnline ? await fetchUnits(userId) : null
+    if (fetched) return fetched
+    console.log(
+      isOnline ? 'Falling back to local units database' : 'Offline mode: fetching units from local database',
+    )
+    return await readLocalUnits(userId)
+  } catch (error) {
+    console.error('Error fetching units from local database:', error)
+    return []
+  }
+}
+
+// Writing
+
+export type NewUnit = UnitTable['Insert'] & { id: string }
+
+export function toNewUnit(fields: UnitTable['Insert']): NewUnit {
+  const now = new Date().toISOString()
+  return {
+    ...fields,
+    id: fields.id && isValidUUID(fields.id) ? fields.id : generateUUID(),
+    location_id: findLocationScope(fields.location_id),
+    created_at: now,
+    updated_at: now,
+  }
+}
+
+export async function sendNewUnit(unit: NewUnit) {
+  const answer = await supabase.from('pos_units').insert(unit).select().single()
+  if (answer.data) await cacheUnits([answer.data])
+  return answer
+}
+
+/** It reaches the backend through the outbox. */
+export async function saveNewUnit(unit: NewUnit): Promise<Unit> {
+  const saved = await insertRecord('pos_units', { is_active: true, ...unit })
+  if (!saved) throw new Error('Failed to create unit: database error')
+  return saved as Unit
+}
+
+export async function createUnit(fields: UnitTable['Insert']): Promise<Unit> {
+  console.log('[POS Service] Creating unit:', fields)
+  const isOnline = await isDeviceOnline()
+  const unit = toNewUnit(fields)
+  if (isOnline) {
+    const { data, error } = await sendNewUnit(unit)
+    if (data) return data
+    console.error('[POS Service] Error creating unit in Supabase:', error)
+  }
+  console.log(
+    isOnline
+      ? 'Saving unit to local database after Supabase failure'
+      : 'Offline mode: saving unit to local database only',
+  )
+  return saveNewUnit(unit)
+}
+
+/** Here first, then on the backend, whatever the network is said to be. */
+export async function updateUnit(id: string, fields: UnitTable['Update']): Promise<Unit> {
+  const changes = { ...fields, updated_at: new Date().toISOString() }
+  const saved = await updateRecord('pos_units', id, changes)
+  if (!saved) console.error(`Failed to update unit ${id} in local database.`)
+  const { data, error } = await supabase.from('pos_units').update(changes).eq('id', id).select().maybeSingle()
+  if (data) {
+    await settleAcceptedEdit('pos_units', id)
+    await cacheUnits([data])
+    return data
+  }
+  if (saved) {
+    const row = (await getRecordById('pos_units', id)) ?? saved
+    return fromLocalRows<Unit>('pos_units', [row])[0]!
+  }
+  throw new Error(
+    error
+      ? `Failed to update unit: ${error.message || 'Supabase error'}`
+      : 'Failed to update unit in both local DB and Supabase.',
+  )
+}

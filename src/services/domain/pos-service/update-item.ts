@@ -1,0 +1,103 @@
+import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import { supabase } from '@/services/platform/supabase'
+import type { CatalogItem } from '@/types/catalog'
+
+import { dataOf, generateUUID, isDeviceOnline, logFailure } from './catalog-pattern'
+import type { ItemInput } from './create-item'
+import { findLocalItem, getItemById } from './items'
+import { type CatalogChange, changeLocally } from './local-changes'
+import { upsertVariationRecipes } from './recipes'
+import { toRecipeLinkSelection, toVariationRow } from './variations'
+
+const keptFields = new Set([
+  ...['id', 'user_id', 'created_at', 'updated_at', 'sync_status'],
+  ...['category', 'variations', 'barcode', 'unit_id'],
+])
+
+/**
+ * What is written, here and on the backend. A new variation has its id from the start, so that it is never
+ * made twice.
+ */
+function prepareUpdate(itemId: string, changes: ItemInput, now: string) {
+  const { stock_quantity, track_stock, user_id } = changes
+  return {
+    itemId,
+    userId: user_id,
+    item: {
+      ...Object.fromEntries(Object.entries(changes).filter(([field]) => !keptFields.has(field))),
+      ...(stock_quantity === undefined ? {} : { stock_quantity: normalizeStockQuantity(stock_quantity) }),
+      track_stock: track_stock ?? true,
+      tile_color: changes.tile_color || null,
+      updated_at: now,
+    },
+    variations: (changes.variations ?? []).map(({ id, ...variation }) => ({
+      id: id || generateUUID(),
+      isNew: !id,
+      fields: {
+        ...toVariationRow(variation, track_stock, now),
+        item_id: itemId,
+        ...(id ? {} : { user_id, created_at: now }),
+      },
+      recipes: variation.recipes && toRecipeLinkSelection(variation.recipes),
+    })),
+  }
+}
+
+type ItemUpdate = ReturnType<typeof prepareUpdate>
+
+async function sendUpdate({ itemId, userId, item, variations }: ItemUpdate): Promise<void> {
+  dataOf(await supabase.from('pos_items').update(item).eq('id', itemId), 'Error updating item in Supabase:')
+  for (const { id, isNew, fields, recipes } of variations) {
+    const table = supabase.from('pos_variations')
+    if (isNew) dataOf(await table.insert({ ...fields, id }), 'Error inserting variation in Supabase:')
+    else dataOf(await table.update(fields).eq('id', id), 'Error updating variation in Supabase:')
+    if (recipes && userId) await upsertVariationRecipes(id, recipes, userId, fields.location_id)
+  }
+}
+
+/** False when the backend did not take all of it. What it did take may be sent again. */
+async function trySend(update: ItemUpdate): Promise<boolean> {
+  try {
+    await sendUpdate(update)
+    return true
+  } catch (error) {
+    console.error('Error in online updateItem:', error)
+    return false
+  }
+}
+
+async function updateItemInLocalDb({ itemId, item, variations }: ItemUpdate, isSent: boolean) {
+  const changes: CatalogChange[] = [
+    { table: 'pos_items', ids: [itemId], fields: item },
+    ...variations.map(
+      ({ id, isNew, fields }) => ({ table: 'pos_variations', ids: [id], fields, isNew }) as const,
+    ),
+  ]
+  try {
+    await changeLocally(changes, isSent)
+  } catch (error) {
+    console.error('Error updating item in local database:', error)
+    throw new Error(`Failed to update item in local database: ${error}`)
+  }
+}
+
+/**
+ * Offline, or when the backend refuses it, the change waits in the outbox; recipes then stay as they are.
+ * Left out, `track_stock` becomes true and `tile_color` is cleared.
+ */
+export const updateItem = (itemId: string, changes: ItemInput): Promise<CatalogItem | null> =>
+  logFailure('Error in updateItem:', async () => {
+    const update = prepareUpdate(itemId, changes, new Date().toISOString())
+    const isOnline = await isDeviceOnline()
+    const isSent = isOnline && (await trySend(update))
+    if (!isSent) {
+      console.log(
+        isOnline
+          ? 'Falling back to local database for item update'
+          : 'Offline mode: updating item in local database',
+      )
+    }
+    await updateItemInLocalDb(update, isSent)
+    // Until the change is sent, the backend still answers the old item.
+    return isSent ? getItemById(itemId) : findLocalItem(itemId)
+  })

@@ -1,0 +1,163 @@
+import {
+  findLocationScope,
+  generateUUID,
+  isDeviceOnline,
+} from '@/services/domain/pos-service/catalog-pattern'
+import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
+
+import { type CatalogScope, replaceCopies, toCondition, toFilters } from './catalog-scope'
+import { createWhole, preferFetched } from './owner-catalog'
+
+// Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
+
+/** A row of the backend, or of this device with its flags as 0 and 1. */
+type StoredTax = Omit<Tax, 'apply_to_all' | 'collection_method' | 'is_active'> & {
+  apply_to_all: boolean | number | null
+  collection_method: string | null
+  is_active: boolean | number | null
+}
+
+const normalizeTaxRow = (row: StoredTax): Tax => ({
+  id: row.id,
+  name: row.name,
+  rate: Number(row.rate ?? 0),
+  apply_to_all: Boolean(row.apply_to_all ?? true),
+  collection_method: row.collection_method === 'inclusive' ? 'inclusive' : 'additive',
+  is_active: Boolean(row.is_active ?? true),
+  user_id: row.user_id,
+  location_id: row.location_id ?? null,
+  created_at: row.created_at,
+  updated_at: row.updated_at,
+})
+
+const normalizeTaxItemRow = (row: TaxItem): TaxItem => ({
+  id: row.id,
+  tax_id: row.tax_id,
+  item_id: row.item_id,
+  user_id: row.user_id,
+  location_id: row.location_id ?? null,
+  created_at: row.created_at,
+})
+
+async function fetchTaxes(scope: CatalogScope): Promise<Tax[] | null> {
+  const { data } = await readAllPages(() =>
+    supabase.from('pos_taxes').select('*').match(toFilters(scope)).order('created_at', { ascending: false }),
+  )
+  const taxes = data && data.map(normalizeTaxRow)
+  if (taxes) await replaceCopies('pos_taxes', taxes, toCondition(scope))
+  return taxes
+}
+
+/** Of the current location; from the backend the newest first. */
+export async function getTaxes(includeInactive = false): Promise<Tax[]> {
+  const scope = { includeInactive, locationId: findLocationScope() }
+  const readCopies = async () => {
+    const { where, values } = toCondition(scope)
+    return (await queryRecords<StoredTax>('pos_taxes', where, values)).map(normalizeTaxRow)
+  }
+  return (await isDeviceOnline()) ? preferFetched(fetchTaxes(scope), readCopies) : readCopies()
+}
+
+async function fetchTaxItems(scope: CatalogScope): Promise<TaxItem[] | null> {
+  const { data } = await readAllPages(() =>
+    supabase.from('pos_tax_items').select('*').match(toFilters(scope)),
+  )
+  if (data) await replaceCopies('pos_tax_items', data, toCondition(scope))
+  return data && data.map(normalizeTaxItemRow)
+}
+
+/** Which items the current location's taxes for chosen items are charged on. */
+export async function getTaxItems(): Promise<TaxItem[]> {
+  const scope = { includeInactive: true, locationId: findLocationScope() }
+  const readCopies = async () => {
+    const { where, values } = toCondition(scope)
+    return (await queryRecords<TaxItem>('pos_tax_items', where, values)).map(normalizeTaxItemRow)
+  }
+  return (await isDeviceOnline()) ? preferFetched(fetchTaxItems(scope), readCopies) : readCopies()
+}
+
+// Changes: backend only
+
+interface TaxInput {
+  name: string
+  rate: number
+  applyToAll: boolean
+  collectionMethod: TaxCollectionMethod
+  /** Charged on these alone, unless it applies to all. */
+  itemIds?: readonly string[]
+}
+
+async function findUserId(): Promise<string> {
+  const userId = (await supabase.auth.getUser()).data.user?.id ?? (await getCurrentUserId())
+  if (!userId) throw new Error('User not authenticated')
+  return userId
+}
+
+/** Every link of one change carries its time, by which it is told from the links that it replaces. */
+async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, createdAt: string) {
+  if (applyToAll || itemIds.length === 0) return
+  const link = {
+    tax_id: taxId,
+    user_id: await findUserId(),
+    location_id: findLocationScope(),
+    created_at: createdAt,
+  }
+  await supabase
+    .from('pos_tax_items')
+    .insert(itemIds.map((item_id) => ({ ...link, item_id })))
+    .throwOnError()
+}
+
+const toColumns = ({ name, rate, applyToAll, collectionMethod }: TaxInput) => ({
+  name: name.trim(),
+  rate,
+  apply_to_all: applyToAll,
+  collection_method: collectionMethod,
+})
+
+export async function createTax(input: TaxInput): Promise<Tax> {
+  const id = generateUUID()
+  const now = new Date().toISOString()
+  const row = {
+    ...toColumns(input),
+    id,
+    user_id: await findUserId(),
+    location_id: findLocationScope(),
+    created_at: now,
+    updated_at: now,
+  }
+  return createWhole('pos_taxes', id, async () => {
+    const { data } = await supabase.from('pos_taxes').insert(row).select().maybeSingle().throwOnError()
+    if (!data) throw new Error('Failed to create tax')
+    await addTaxItems(id, input, now)
+    return normalizeTaxRow(data)
+  })
+}
+
+/**
+ * The new items are safe before an old one goes, and before the tax no longer applies to all: a failure on
+ * the way must not leave a tax that nobody pays.
+ */
+export async function updateTax(taxId: string, input: TaxInput & { isActive?: boolean }): Promise<Tax> {
+  const now = new Date().toISOString()
+  await addTaxItems(taxId, input, now)
+  const { data } = await supabase
+    .from('pos_taxes')
+    .update({ ...toColumns(input), is_active: input.isActive ?? true, updated_at: now })
+    .eq('id', taxId)
+    .select()
+    .maybeSingle()
+    .throwOnError()
+  if (!data) throw new Error('Failed to update tax')
+  await supabase.from('pos_tax_items').delete().eq('tax_id', taxId).neq('created_at', now).throwOnError()
+  return normalizeTaxRow(data)
+}
+
+/** Its items stay stored. */
+export async function archiveTax(taxId: string): Promise<void> {
+  const changes = { is_active: false, updated_at: new Date().toISOString() }
+  await supabase.from('pos_taxes').update(changes).eq('id', taxId).throwOnError()
+}

@@ -1,0 +1,44 @@
+import { settings } from '@/constants/settings'
+import type { ClockGateDecision, TeamMember } from '@/types/team'
+import { isTrue } from '@/utils/is-true'
+
+export const OWNER_RESERVED_PIN = settings.ownerReservedPin
+
+interface NamedRole {
+  name?: string | null
+}
+
+/** As much of a member as the test needs. Where its role stands depends on how it was read. */
+interface MaybeOwner {
+  user_id?: string | null
+  business_owner_id?: string | null
+  job_role?: NamedRole | null
+  role?: NamedRole | null
+  job_roles?: NamedRole | null
+}
+
+/** The business owner is a member of the staff too, and is free of what binds the others. */
+export function isBusinessOwnerTeamMember(member?: MaybeOwner | null, role?: NamedRole | null): boolean {
+  if (!member) return false
+  if (member.user_id && member.user_id === member.business_owner_id) return true
+  return [role, member.job_role, member.role, member.job_roles].some((held) => {
+    const name: unknown = held?.name
+    return typeof name === 'string' && name.trim().toLowerCase() === 'owner'
+  })
+}
+
+/** Where somebody other than the owner works, nobody sells without a clock-in. */
+export function getClockGateDecision(
+  members: readonly Pick<TeamMember, (keyof MaybeOwner & keyof TeamMember) | 'is_active'>[],
+  hasActiveSession: boolean,
+): ClockGateDecision {
+  const active = members.filter((member) => isTrue(member.is_active))
+  const others = active.filter((member) => !isBusinessOwnerTeamMember(member))
+  const hasTeamMembers = others.length > 0
+  return {
+    hasTeamMembers,
+    requiresClockIn: hasTeamMembers && !hasActiveSession,
+    activeNonOwnerTeamMemberCount: others.length,
+    totalActiveTeamMemberCount: active.length,
+  }
+}

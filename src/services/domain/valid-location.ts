@@ -1,0 +1,22 @@
+import { LocationFallbackService } from '@/services/domain/location-fallback-service'
+import { supabase } from '@/services/platform/supabase'
+
+const locationsOf = (userId: string) => supabase.from('pos_locations').select('id').eq('user_id', userId)
+
+/**
+ * Where the owner's new records belong: at the current location if it is one of theirs, else at an active
+ * one, the default first. Null when the backend names none.
+ */
+export async function resolveValidLocationIdForUser(userId: string): Promise<string | null> {
+  const currentId = LocationFallbackService.getCurrentLocationId()
+  if (currentId) {
+    const { data } = await locationsOf(userId).eq('id', currentId).maybeSingle()
+    if (data) return data.id
+  }
+  const { data } = await locationsOf(userId)
+    .eq('is_active', true)
+    .order('is_default', { ascending: false })
+    .limit(1)
+    .maybeSingle()
+  return data?.id ?? null
+}
