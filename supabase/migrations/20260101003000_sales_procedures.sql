@@ -1,3 +1,80 @@
+-- What a sale that is sent again changes of the stored one: gaps are filled, and newer statuses are taken (a later
+-- payment of a credit sale, another date). Amount and reference stay.
+create function private.merge_payment(stored public.payments, sent public.payments) returns public.payments
+language plpgsql stable as $$
+declare
+  merged public.payments := stored;
+begin
+  merged.client_txn_id := coalesce(stored.client_txn_id, sent.client_txn_id);
+  merged.customer_id := coalesce(stored.customer_id, sent.customer_id);
+  merged.location_id := coalesce(stored.location_id, sent.location_id);
+  merged.team_member_id := coalesce(stored.team_member_id, sent.team_member_id);
+  merged.shift_log_id := coalesce(stored.shift_log_id, sent.shift_log_id);
+
+  if sent.updated_at <= stored.updated_at then
+    -- "updated_at" is compared with device times. Left alone in a changed row, it would be set to now.
+    if merged is distinct from stored then
+      merged.updated_at := stored.updated_at + interval '1 microsecond';
+    end if;
+    return merged;
+  end if;
+
+  merged.updated_at := sent.updated_at;
+  merged.created_at := sent.created_at;
+  sent.payment_status := coalesce(sent.payment_status, stored.payment_status);
+  -- Money that is in stays in, with the answer that confirmed it.
+  if private.is_received(stored.payment_status) and not private.is_received(sent.payment_status) then
+    return merged;
+  end if;
+  merged.payment_status := sent.payment_status;
+  merged.callback_status := coalesce(sent.callback_status, stored.callback_status);
+  merged.status_reason := sent.status_reason;
+  -- The device may not know what a gateway has told the backend.
+  merged.response_order_id := coalesce(sent.response_order_id, stored.response_order_id);
+  merged.response_code := coalesce(sent.response_code, stored.response_code);
+  merged.response_desc := coalesce(sent.response_desc, stored.response_desc);
+  merged.response_source := coalesce(sent.response_source, stored.response_source);
+  merged.provider_reference := coalesce(sent.provider_reference, stored.provider_reference);
+  merged.provider_metadata := coalesce(sent.provider_metadata, stored.provider_metadata);
+  return merged;
+end
+$$;
+
+create function private.add_payment_items(payment public.payments, items jsonb) returns void language plpgsql as $$
+declare
+  lines public.payment_items[];
+begin
+  select array_agg(line order by position) into lines
+  from jsonb_array_elements(private.unwrap(items)) with ordinality sent (value, position),
+    private.read_row(
+      null::public.payment_items, value || jsonb_build_object('payment_id', payment.id, 'user_id', payment.user_id)
+    ) line;
+  -- When all its lines have other ids, they came with the online insert and are the same ones.
+  if not exists (select from public.payment_items where payment_id = payment.id)
+    or exists (
+      select from public.payment_items where payment_id = payment.id and id in (select id from unnest(lines))
+    )
+  then
+    insert into public.payment_items select * from unnest(lines) on conflict do nothing;
+  end if;
+end
+$$;
+
+-- The register sends the parts of a split sale inside its summary: {"split": {"total", "parts"}}.
+create function private.add_payment_parts(payment public.payments) returns void language sql as $$
+  insert into public.payment_parts (
+    payment_id, part_index, payment_method, network_name, amount, reference, user_id, location_id, created_at
+  )
+  select payment.id, position - 1, part ->> 'paymentMethod', part ->> 'displayMethod',
+    coalesce((part ->> 'amount')::numeric, 0), payment.reference || '-' || position, payment.user_id,
+    payment.location_id, payment.created_at
+  from jsonb_path_query(private.unwrap(to_jsonb(payment.response_desc)), '$.split.parts[*]')
+    with ordinality summary (part, position)
+  where payment.api_source = 'SPLIT'
+    and not exists (select from public.payment_parts stored where stored.payment_id = payment.id)
+  on conflict do nothing
+$$;
+
 -- Stores a sale that was made offline: once, however often and from however many sides it arrives. "client_txn_id"
 -- is its identity, also when the payment came from a plain insert while the register was online.
 create function public.sync_offline_payment(p_payment jsonb, p_items jsonb default '[]') returns jsonb
@@ -6,8 +83,7 @@ declare
   owner uuid := private.caller();
   sent payments := private.read_row(null::payments, p_payment);
   stored payments;
-  changed payments;
-  lines payment_items[];
+  merged payments;
   is_created boolean := false;
 begin
   if sent.client_txn_id is null or sent.reference is null then
@@ -29,7 +105,9 @@ begin
     for update;
     exit when found;
     -- Another amount: another sale that drew the same reference. Refused, it would be sent again for ever.
-    if exists (select from payments where user_id = owner and reference = sent.reference and amount <> sent.amount) then
+    if exists (
+      select from payments where user_id = owner and reference = sent.reference and amount <> sent.amount
+    ) then
       sent.reference := sent.reference || '-' || left(sent.client_txn_id::text, 8);
     end if;
     insert into payments overriding user value select sent.* on conflict do nothing returning * into stored;
@@ -38,80 +116,30 @@ begin
     exit when is_created;
   end loop;
 
-  if not is_created then
-    sent := private.read_row(stored, p_payment);
-    changed := stored;
-    changed.client_txn_id := coalesce(stored.client_txn_id, sent.client_txn_id);
-    changed.customer_id := coalesce(stored.customer_id, sent.customer_id);
-    changed.location_id := coalesce(stored.location_id, sent.location_id);
-    changed.team_member_id := coalesce(stored.team_member_id, sent.team_member_id);
-    changed.shift_log_id := coalesce(stored.shift_log_id, sent.shift_log_id);
-    if sent.updated_at > stored.updated_at then
-      changed.updated_at := sent.updated_at;
-      changed.created_at := sent.created_at;
-      -- Money that is in stays in, with the answer that confirmed it.
-      if not private.is_received(stored.payment_status)
-        or private.is_received(coalesce(sent.payment_status, stored.payment_status))
-      then
-        changed.payment_status := coalesce(sent.payment_status, stored.payment_status);
-        changed.callback_status := coalesce(sent.callback_status, stored.callback_status);
-        changed.status_reason := sent.status_reason;
-        -- The device may not know what a gateway has told the backend.
-        changed.response_order_id := coalesce(sent.response_order_id, stored.response_order_id);
-        changed.response_code := coalesce(sent.response_code, stored.response_code);
-        changed.response_desc := coalesce(sent.response_desc, stored.response_desc);
-        changed.response_source := coalesce(sent.response_source, stored.response_source);
-        changed.provider_reference := coalesce(sent.provider_reference, stored.provider_reference);
-        changed.provider_metadata := coalesce(sent.provider_metadata, stored.provider_metadata);
-      end if;
-    elsif changed is distinct from stored then
-      -- "updated_at" is compared with device times: left alone, it would be set to now.
-      changed.updated_at := stored.updated_at + interval '1 microsecond';
-    end if;
-    if changed is distinct from stored then
-      update payments set
-        client_txn_id = changed.client_txn_id,
-        customer_id = changed.customer_id,
-        location_id = changed.location_id,
-        team_member_id = changed.team_member_id,
-        shift_log_id = changed.shift_log_id,
-        payment_status = changed.payment_status,
-        callback_status = changed.callback_status,
-        status_reason = changed.status_reason,
-        response_order_id = changed.response_order_id,
-        response_code = changed.response_code,
-        response_desc = changed.response_desc,
-        response_source = changed.response_source,
-        provider_reference = changed.provider_reference,
-        provider_metadata = changed.provider_metadata,
-        created_at = changed.created_at,
-        updated_at = changed.updated_at
-      where id = stored.id
-      returning * into stored;
-    end if;
+  merged := private.merge_payment(stored, private.read_row(stored, p_payment));
+  if not is_created and merged is distinct from stored then
+    update payments set
+      client_txn_id = merged.client_txn_id,
+      customer_id = merged.customer_id,
+      location_id = merged.location_id,
+      team_member_id = merged.team_member_id,
+      shift_log_id = merged.shift_log_id,
+      payment_status = merged.payment_status,
+      callback_status = merged.callback_status,
+      status_reason = merged.status_reason,
+      response_order_id = merged.response_order_id,
+      response_code = merged.response_code,
+      response_desc = merged.response_desc,
+      response_source = merged.response_source,
+      provider_reference = merged.provider_reference,
+      provider_metadata = merged.provider_metadata,
+      created_at = merged.created_at,
+      updated_at = merged.updated_at
+    where id = stored.id
+    returning * into stored;
   end if;
-
-  select array_agg(line order by position) into lines
-  from jsonb_array_elements(private.unwrap(p_items)) with ordinality sent_line (value, position),
-    private.read_row(null::payment_items, value || jsonb_build_object('payment_id', stored.id, 'user_id', owner)) line;
-  -- Lines under other ids alone came with the online insert: they are the same ones.
-  if not exists (select from payment_items where payment_id = stored.id)
-    or exists (select from payment_items where payment_id = stored.id and id in (select id from unnest(lines)))
-  then
-    insert into payment_items select * from unnest(lines) on conflict do nothing;
-  end if;
-
-  if stored.api_source = 'SPLIT' and not exists (select from payment_parts where payment_id = stored.id) then
-    insert into payment_parts (
-      payment_id, part_index, payment_method, network_name, amount, reference, user_id, location_id, created_at
-    )
-    select stored.id, position - 1, part ->> 'paymentMethod', part ->> 'displayMethod',
-      coalesce((part ->> 'amount')::numeric, 0), stored.reference || '-' || position, owner, stored.location_id,
-      stored.created_at
-    from jsonb_path_query(private.unwrap(to_jsonb(stored.response_desc)), '$.split.parts[*]')
-      with ordinality split (part, position)
-    on conflict do nothing;
-  end if;
+  perform private.add_payment_items(stored, p_items);
+  perform private.add_payment_parts(stored);
 
   return jsonb_build_object(
     'payment', to_jsonb(stored),

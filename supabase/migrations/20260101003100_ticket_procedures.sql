@@ -1,8 +1,8 @@
 create function private.ticket_bundle(ticket_id uuid) returns jsonb language sql stable as $$
-  select jsonb_build_object('ticket', to_jsonb(ticket), 'items', coalesce(
-    (select jsonb_agg(to_jsonb(line) order by line_no) from public.saved_order_items line where saved_order_id = ticket_id),
-    '[]'
-  ))
+  select jsonb_build_object('ticket', to_jsonb(ticket), 'items', coalesce((
+    select jsonb_agg(to_jsonb(line) order by line_no) from public.saved_order_items line
+    where saved_order_id = ticket_id
+  ), '[]'))
   from public.saved_orders ticket where id = ticket_id
 $$;
 
@@ -258,8 +258,8 @@ create function private.find_approver(owner uuid, pin text, at_location uuid) re
 $$;
 
 -- Counted when it is allowed, whether or not the printer then works.
-create function private.count_bill_print(ticket_id uuid, owner uuid, printed_at timestamptz, approver uuid) returns void
-language sql as $$
+create function private.count_bill_print(ticket_id uuid, owner uuid, printed_at timestamptz, approver uuid)
+returns void language sql as $$
   update public.saved_orders set
     bill_print_count = bill_print_count + 1,
     first_bill_printed_at = least(first_bill_printed_at, printed_at),

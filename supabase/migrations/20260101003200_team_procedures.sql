@@ -191,6 +191,7 @@ language plpgsql set search_path = public, pg_temp as $$
 declare
   owner uuid := private.caller();
   log_id uuid;
+  shift pos_shifts;
 begin
   -- Locked, so that two calls at once start one shift.
   perform from team_members where id = p_team_member_id and business_owner_id = owner for no key update;
@@ -199,11 +200,12 @@ begin
   end if;
   select id into log_id from get_active_shift_log(p_team_member_id);
   if not found then
+    select * into shift from pos_shifts where id = p_shift_id and user_id = owner;
     insert into shift_logs (
       business_owner_id, team_member_id, location_id, shift_id, notes, clock_in_time, scheduled_start, scheduled_end
+    ) values (
+      owner, p_team_member_id, p_location_id, shift.id, p_notes, now(), shift.start_time, shift.end_time
     )
-    select owner, p_team_member_id, p_location_id, p_shift_id, p_notes, now(), shift.start_time, shift.end_time
-    from (values (p_shift_id)) wanted (shift_id) left join pos_shifts shift on shift.id = wanted.shift_id
     returning id into log_id;
   end if;
   return log_id;
@@ -229,9 +231,10 @@ $$;
 create function private.business_day(at_time timestamptz, zone text, cutoff text) returns date
 language plpgsql stable as $$
 declare
-  since_midnight interval := case when cutoff ~ '^([01][0-9]|2[0-3]):[0-5][0-9]$' then cutoff else '00:00' end;
+  since_midnight interval :=
+    case when trim(cutoff) ~ '^([01][0-9]|2[0-3]):[0-5][0-9]$' then trim(cutoff) else '00:00' end;
 begin
-  return (at_time at time zone coalesce(nullif(zone, ''), 'UTC') - since_midnight)::date;
+  return (at_time at time zone coalesce(nullif(trim(zone), ''), 'UTC') - since_midnight)::date;
 exception when invalid_parameter_value then
   return (at_time at time zone 'UTC' - since_midnight)::date;
 end

@@ -5,12 +5,7 @@ import { createOfflineSession } from '@/services/domain/offline-session'
 import { teamService } from '@/services/domain/team-service/team-service'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
-import {
-  ensureOnlineSupabaseSession,
-  getAuthDataFromSQLite,
-  isOnline,
-  storeAuthDataInSQLite,
-} from '@/services/platform/offline-auth'
+import { getAuthDataFromSQLite, isOnline, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { findStoredSession, forgetStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
@@ -158,8 +153,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   async function finishWork(userId?: string): Promise<void> {
     const finish = async () => {
       await teamService.autoClockOutActiveSessions()
-      if (userId && (await isOnline()) && (await ensureOnlineSupabaseSession()))
-        await syncService.syncDataForUser(userId)
+      if (userId && (await isOnline())) await syncService.syncDataForUser(userId)
     }
     await withRecoveryTimeout(finish(), LAST_SYNC_MS, 'Sync before sign-out').catch((error) =>
       console.warn('[Auth] Not everything was sent before the sign-out:', error),

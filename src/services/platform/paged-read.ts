@@ -18,14 +18,14 @@ type Answer<Row> = { data: Row[]; error: null } | { data: null; error: Postgrest
  * the last order, so that rows of equal names are neither skipped nor met twice at the edge of a page.
  */
 export async function readAllPages<Row>(makeQuery: () => PagedQuery<Row>): Promise<Answer<Row>> {
-  const rows: Row[] = []
-  for (;;) {
+  const rows = new Map<unknown, Row>()
+  for (let from = 0; ; from += pageSize) {
     const { data, error } = await makeQuery()
       .order('id')
-      .range(rows.length, rows.length + pageSize - 1)
+      .range(from, from + pageSize - 1)
     if (error) return { data: null, error }
-    const page = data ?? []
-    rows.push(...page)
-    if (page.length < pageSize) return { data: rows, error: null }
+    // A row added meanwhile pushes the last one of a page into the next page, too.
+    for (const row of data ?? []) rows.set((row as { id?: unknown }).id ?? row, row)
+    if ((data ?? []).length < pageSize) return { data: [...rows.values()], error: null }
   }
 }

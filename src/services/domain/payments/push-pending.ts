@@ -13,6 +13,8 @@ export function serializeSyncError(error: unknown): string {
   }
 }
 
+export const messageOf = (error: unknown): string => String((error as Error | null)?.message ?? error)
+
 /** Thrown by a push that has to wait for something else. */
 export class NotYet extends Error {}
 
