@@ -91,8 +91,14 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
     const [, name = '', version] = url.pathname.split('/')
     const service = version === 'v1' ? services[name] : undefined
     if (!service) return json({ message: `Nothing answers at ${url.pathname}` }, 404)
-    if (!caller) return expired(name)
-    return service({ request, url, path: url.pathname.slice(`/${name}/v1`.length), caller })
+    // A payment gateway sends a token of its own: the functions look at their callers themselves.
+    if (!caller && name !== 'functions') return expired(name)
+    return service({
+      request,
+      url,
+      path: url.pathname.slice(`/${name}/v1`.length),
+      caller: caller ?? { role: 'anon' },
+    })
   }
 
   const server = createServer((incoming, outgoing) => {

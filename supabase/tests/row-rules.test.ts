@@ -170,7 +170,10 @@ beforeAll(async () => {
     .throwOnError()
   rows = rowsOf(owner.userId, payment!.id, idOf)
   for (const name of names) {
-    if (name !== 'profiles') await operator().from(name).insert(rows[name]).throwOnError()
+    // Other test files count these: a seeded row serves as well.
+    if (READ_BY_ALL.includes(name)) {
+      rows[name] = (await operator().from(name).select().limit(1).single().throwOnError()).data!
+    } else if (name !== 'profiles') await operator().from(name).insert(rows[name]).throwOnError()
   }
 })
 

@@ -1,0 +1,23 @@
+import type { FunctionEnvironment } from './environment.ts'
+
+/** Calls the project's REST interface as the bearer of a key or a session's token; answers the rows. */
+export async function callRest<T>(
+  { supabaseUrl, anonKey, serviceRoleKey }: FunctionEnvironment,
+  token: string,
+  method: 'GET' | 'POST' | 'PATCH' | 'DELETE',
+  path: string,
+  body?: object,
+): Promise<T> {
+  const response = await fetch(`${supabaseUrl}/rest/v1/${path}`, {
+    method,
+    headers: {
+      apikey: token === serviceRoleKey ? serviceRoleKey : anonKey,
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/json',
+      prefer: 'return=representation',
+    },
+    body: body && JSON.stringify(body),
+  })
+  if (!response.ok) throw new Error(`${method} ${path.split('?')[0]} answered ${response.status}`)
+  return (await response.json()) as T
+}

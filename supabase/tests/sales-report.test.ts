@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto'
+
+import { signUpOwner, type Account } from '../../test/backend'
+
+const [start, noon, end] = [
+  '2026-01-05T00:00:00.000Z',
+  '2026-01-05T12:00:00.000Z',
+  '2026-01-05T23:59:59.999Z',
+]
+const [here, elsewhere] = [randomUUID(), randomUUID()]
+
+let account: Account
+
+async function insert(table: string, row: object) {
+  const { data } = await account.client.from(table).insert(row).select('id').single().throwOnError()
+  return data!.id
+}
+
+async function sell(sale: object, lines: object[] = [], parts: object[] = []) {
+  const payment_id = await insert('payments', {
+    ...{
+      reference: randomUUID(),
+      api_source: 'TERMINAL',
+      payment_method: 'cash',
+      payment_status: 'completed',
+    },
+    ...{ location_id: here, created_at: noon, ...sale },
+  })
+  for (const line of lines) await insert('payment_items', { payment_id, ...line })
+  for (const [part_index, part] of parts.entries()) {
+    await insert('payment_parts', { payment_id, part_index, ...part })
+  }
+}
+
+async function readReport(locations: string[] | null) {
+  const { data } = await account.client
+    .rpc('get_unified_sales_report', {
+      ...{ p_user_id: account.userId, p_start: start, p_end: end, p_location_ids: locations },
+    })
+    .throwOnError()
+  return data
+}
+
+beforeAll(async () => {
+  account = await signUpOwner()
+  const item_id = await insert('pos_items', { name: 'Soda' })
+  const variation_id = await insert('pos_variations', { item_id, cost_price: 40 })
+  const soda = { item_id, variation_id }
+
+  // 200 of goods, 20 off one line and 30 off the cart, on the first instant of the day
+  await sell({ amount: 150, discount_amount: 30, created_at: start }, [
+    { ...soda, quantity: 2, total_price: 100, tax_amount: 15 },
+    { total_price: 80, discount_amount: 20, tax_amount: 12 },
+  ])
+  // Without lines, on the last one
+  await sell({
+    amount: 95,
+    discount_amount: 5,
+    payment_method: 'NMB',
+    payment_status: 'Success',
+    created_at: end,
+  })
+  await sell({ amount: 60, discount_amount: 10, payment_method: 'Complimentary' }, [
+    { ...soda, quantity: 1, total_price: 70 },
+  ])
+  await sell(
+    { amount: 50, api_source: 'SPLIT', payment_method: 'split', payment_status: null },
+    [],
+    [
+      { amount: 20, payment_method: 'cash', network_name: 'Cash' },
+      { amount: 30, payment_method: 'm-Pesa' },
+    ],
+  )
+  await sell({ amount: 7, payment_method: 'gift or certificate', location_id: elsewhere })
+  // Neither received nor today
+  await sell({ amount: 1000, payment_status: 'Pending' })
+  await sell({ amount: 1000, payment_status: 'partial' })
+  await sell({ amount: 1000, created_at: '2026-01-06T00:00:00Z' })
+
+  const invoice = { location_id: here, total_amount: 1000, discount_amount: 100, tax_amount: 180 }
+  const invoice_id = await insert('invoices', invoice)
+  await insert('invoice_payments', { invoice_id, amount: 500, payment_date: noon })
+  await insert('invoice_payments', { invoice_id, amount: 500, payment_date: '2026-01-04T12:00:00Z' })
+  const worthless = await insert('invoices', { location_id: here, total_amount: 0, discount_amount: 9 })
+  await insert('invoice_payments', { invoice_id: worthless, amount: 1, created_at: noon })
+})
+
+test('a mixed day at one location', async () => {
+  expect(await readReport([here])).toEqual([
+    {
+      net_sales: 150 + 95 + 50 + 500 + 1,
+      discounts: 20 + 30 + 5 + 70 + 50,
+      gross_sales: 200 + 100 + 70 + 50 + 550 + 1,
+      tax_collected: 15 + 12 + 90,
+      cogs: 3 * 40,
+      transaction_count: 6,
+      payment_channels: [
+        { name: 'Cash', netSales: 170 },
+        { name: 'NMB', netSales: 95 },
+        { name: 'M-Pesa', netSales: 30 },
+        { name: 'Complimentary', netSales: 0 },
+      ],
+    },
+  ])
+})
+
+test('all locations together, and one without sales', async () => {
+  const [all] = await readReport(null)
+  expect(all).toMatchObject({ net_sales: 803, transaction_count: 7 })
+  expect(all.payment_channels).toContainEqual({ name: 'Gift Certificate', netSales: 7 })
+  expect(await readReport([randomUUID()])).toEqual([
+    {
+      ...{ net_sales: 0, discounts: 0, gross_sales: 0, tax_collected: 0, cogs: 0, transaction_count: 0 },
+      payment_channels: null,
+    },
+  ])
+})

@@ -1,0 +1,190 @@
+import { randomUUID } from 'node:crypto'
+
+import { anonymous, backend, operator, signUpOwner, type Account } from '../../test/backend'
+
+async function invoke({ client }: Pick<Account, 'client'>, name: string, body: object) {
+  const { data, response } = await client.functions.invoke(name, { body })
+  return { status: response!.status, body: data ?? (await response!.json()) }
+}
+
+const aMail = ({ userId }: Account, over: object = {}) => ({
+  ...{ to: `${randomUUID()}@example.com`, subject: 'Hello', html: '<b>Hi</b>', text: 'Hi', userId },
+  ...over,
+})
+
+const readMails = async (to: string) => (await fetch(`${backend.mailUrl}?to=${to}`)).json()
+
+describe('send-email', () => {
+  test('sends the mail as given', async () => {
+    const account = await signUpOwner()
+    const { userId: _owner, ...mail } = aMail(account)
+    expect(await invoke(account, 'send-email', aMail(account, mail))).toEqual({
+      status: 200,
+      body: { success: true },
+    })
+    expect(await readMails(mail.to)).toMatchObject([mail])
+  })
+
+  test('is for owners alone, and for one address at a time', async () => {
+    const [account, stranger] = await Promise.all([signUpOwner(), signUpOwner()])
+    const statuses = await Promise.all([
+      invoke({ client: anonymous() }, 'send-email', aMail(account)),
+      invoke(stranger, 'send-email', aMail(account)),
+      invoke(account, 'send-email', aMail(account, { to: 'a@example.com,b@example.com' })),
+      invoke(account, 'send-email', aMail(account, { subject: null })),
+    ])
+    expect(statuses.map(({ status }) => status)).toEqual([401, 403, 400, 400])
+    for (const { body } of statuses) expect(body).toEqual({ error: expect.any(String) })
+  })
+
+  test('stops at 60 mails an hour for each account', async () => {
+    const [account, other] = await Promise.all([signUpOwner(), signUpOwner()])
+    const note = (count: number, created_at: string) =>
+      operator()
+        .from('email_log')
+        .insert(Array(count).fill({ user_id: account.userId, recipient: 'a@example.com', created_at }))
+        .throwOnError()
+    const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+    await note(60, minutesAgo(61))
+    await note(59, minutesAgo(59))
+    expect((await invoke(account, 'send-email', aMail(account))).status).toBe(200)
+    const refused = aMail(account)
+    expect((await invoke(account, 'send-email', refused)).status).toBe(429)
+    expect(await readMails(refused.to)).toEqual([])
+    const report = { userId: account.userId, emailAddress: refused.to }
+    expect((await invoke(account, 'send-daily-report', report)).status).toBe(429)
+    expect((await invoke(other, 'send-email', aMail(other))).status).toBe(200)
+  })
+})
+
+describe('send-daily-report', () => {
+  test('mails the figures of one business day at all locations', async () => {
+    const account = await signUpOwner()
+    const { client, userId } = account
+    await client.from('profiles').update({ business_name: 'Asha & Co' }).eq('id', userId).throwOnError()
+    const main = {
+      name: 'Main',
+      is_default: true,
+      report_timezone: 'Africa/Dar_es_Salaam',
+      report_day_cutoff: '04:00',
+    }
+    await client
+      .from('pos_locations')
+      .insert([{ name: 'Other', is_default: false, report_timezone: 'Asia/Tokyo' }, main])
+      .throwOnError()
+    const sell = (amount: number, created_at: string) => {
+      const sale = { reference: randomUUID(), api_source: 'TERMINAL', payment_method: 'cash' }
+      return client
+        .from('payments')
+        .insert({ ...sale, amount, created_at })
+        .throwOnError()
+    }
+    await sell(1, '2026-01-05T00:59:59.999Z')
+    await sell(1000, '2026-01-05T01:00:00.000Z')
+    await sell(234.5, '2026-01-06T00:59:59.999Z')
+    await sell(2, '2026-01-06T01:00:00.000Z')
+
+    const emailAddress = `${randomUUID()}@example.com`
+    const ask = (more: object) => invoke(account, 'send-daily-report', { userId, emailAddress, ...more })
+    expect(await ask({ date: '2026-01-05' })).toEqual({ status: 200, body: { success: true } })
+    const [mail] = await readMails(emailAddress)
+    expect(mail.subject).toBe('Asha & Co: sales on 2026-01-05')
+    expect(mail.text).toContain('Sales: 2\nGross sales: 1,234.50\n')
+    expect(mail.text).toContain('Payments\nCash: 1,234.50')
+    expect(mail.html).toContain('Asha &#38; Co')
+
+    await sell(77, new Date().toISOString())
+    expect((await ask({})).status).toBe(200)
+    expect((await readMails(emailAddress))[0].text).toContain('Net sales: 77.00')
+    expect((await ask({ date: '2026-13-01' })).status).toBe(400)
+    expect((await ask({ userId: randomUUID() })).status).toBe(403)
+  })
+})
+
+describe('payment-callback', () => {
+  let account: Account
+
+  beforeAll(async () => {
+    account = await signUpOwner()
+  })
+
+  const paid = { response_code: '00', response_desc: 'Paid', order_id: 'order-1', source: 'gateway' }
+  const pending = { payment_status: 'Pending', callback_status: 'Pending', response_order_id: null }
+  const completed = { payment_status: 'completed', callback_status: 'Success' }
+  const failed = { payment_status: 'failed', callback_status: 'Failed' }
+
+  test.each([
+    {
+      why: 'a confirmation',
+      call: paid,
+      left: { ...completed, response_code: 0, response_order_id: 'order-1' },
+    },
+    {
+      why: 'a confirmation as a number, with its amount',
+      call: { response_code: 0, amount: '3000.00' },
+      left: completed,
+    },
+    {
+      why: 'a refusal',
+      call: { response_code: 'E51', response_desc: 'No funds' },
+      left: { ...failed, response_desc: 'No funds' },
+    },
+    { why: 'no result', call: { response_desc: 'On its way' }, left: pending },
+    { why: 'another digest', call: { ...paid, hash: 'forged' }, left: pending, isUnknown: true },
+    { why: 'another amount', call: { ...paid, amount: 1 }, left: pending, isUnknown: true },
+    { why: 'a payment that is settled', sale: completed, call: { response_code: 'E51' }, left: completed },
+    {
+      why: 'a payment without a digest',
+      sale: { hash: 'N/A' },
+      call: { ...paid, hash: 'N/A' },
+      left: pending,
+      isUnknown: true,
+    },
+  ])('$why', async ({ sale, call, left, isUnknown }) => {
+    const reference = `REZ ${randomUUID()}&x=1`
+    const row = { reference, hash: 'digest', amount: 3000, api_source: 'QUENDARIX', ...pending, ...sale }
+    await account.client.from('payments').insert(row).throwOnError()
+    const answer = await fetch(`${backend.url}/functions/v1/payment-callback`, {
+      method: 'POST',
+      body: JSON.stringify({ reference, hash: 'digest', ...call }),
+    })
+    expect([answer.status, await answer.json()]).toEqual([200, { received: true }])
+    const { data } = await account.client.from('payments').select().eq('reference', reference).single()
+    expect(data).toMatchObject(left)
+    const { data: calls } = await operator().from('payment_callbacks').select().eq('reference', reference)
+    expect(calls).toMatchObject([
+      { user_id: isUnknown ? null : account.userId, payment_id: isUnknown ? null : data!.id, payload: call },
+    ])
+  })
+
+  test('a reference that two accounts drew settles neither', async () => {
+    const other = await signUpOwner()
+    const sale = {
+      reference: randomUUID(),
+      hash: 'digest',
+      amount: 3000,
+      api_source: 'QUENDARIX',
+      ...pending,
+    }
+    for (const { client } of [account, other]) await client.from('payments').insert(sale).throwOnError()
+    await invoke({ client: anonymous() }, 'payment-callback', { ...sale, ...paid })
+    const { data } = await operator().from('payments').select().eq('reference', sale.reference)
+    expect(data).toMatchObject([pending, pending])
+  })
+
+  test('a call that cannot be read is kept as it came', async () => {
+    const body = `not JSON ${randomUUID()}`
+    const answer = await fetch(`${backend.url}/functions/v1/payment-callback`, { method: 'POST', body })
+    expect(await answer.json()).toEqual({ received: true })
+    const { data } = await operator()
+      .from('payment_callbacks')
+      .select('payload')
+      .order('created_at', { ascending: false })
+      .limit(20)
+    expect(data).toContainEqual({ payload: body })
+  })
+})
+
+test('an unknown function answers 404', async () => {
+  expect((await invoke({ client: anonymous() }, 'nothing-here', {})).status).toBe(404)
+})
