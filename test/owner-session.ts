@@ -47,7 +47,7 @@ export async function failNext(
   user: string,
   method: string,
   table: string,
-  status: 403 | 'hang' = 403,
+  status: 403 | 'hang' | 'drop' = 403,
 ): Promise<void> {
   const fault = { user, method, path: `/rest/v1/${table}`, status }
   await fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })

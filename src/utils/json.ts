@@ -10,3 +10,14 @@ export function parseJsonRecord(text: unknown): Record<string, unknown> | null {
     return null
   }
 }
+
+/** The list that a stored text holds; empty when it holds anything else. */
+export function parseJsonList(text: unknown): unknown[] {
+  if (typeof text !== 'string') return []
+  try {
+    const value: unknown = JSON.parse(text)
+    return Array.isArray(value) ? value : []
+  } catch {
+    return []
+  }
+}

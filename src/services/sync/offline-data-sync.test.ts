@@ -12,8 +12,6 @@ import { supabase } from '@/services/platform/supabase'
 
 import { syncOfflineData } from './offline-data-sync'
 
-const refreshCatalog = jest.fn(async () => false)
-
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
 })
@@ -22,7 +20,6 @@ afterEach(async () => {
   await clearAuthDataFromSQLite()
   await supabase.auth.signOut({ scope: 'local' })
   jest.restoreAllMocks()
-  refreshCatalog.mockClear()
 })
 
 const sellOffline = () => writeTransaction((tx) => insertPayment(tx, aPayment()))
@@ -38,18 +35,16 @@ test('after an offline start the cached session comes back and what was sold is 
   const sale = await sellOffline()
 
   setForcedOfflineMode(true)
-  expect(await syncOfflineData(userId, refreshCatalog)).toBe(false)
+  expect(await syncOfflineData(userId)).toBe(false)
   expect(await readStatus(sale)).toBe('pending')
 
   setForcedOfflineMode(false)
-  expect(await syncOfflineData(userId, refreshCatalog)).toBe(true)
+  expect(await syncOfflineData(userId)).toBe(true)
   expect(await readStatus(sale)).toBe('synced')
-  expect(refreshCatalog.mock.calls).toEqual([[userId]])
 })
 
 test('nothing is sent without a real session', async () => {
   const sale = await sellOffline()
-  expect(await syncOfflineData(randomUUID(), refreshCatalog)).toBe(false)
+  expect(await syncOfflineData(randomUUID())).toBe(false)
   expect(await readStatus(sale)).toBe('pending')
-  expect(refreshCatalog).not.toHaveBeenCalled()
 })

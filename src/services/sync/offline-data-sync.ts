@@ -2,14 +2,8 @@ import { syncPendingInventoryMovements } from '@/services/domain/payments/invent
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { ensureOnlineSupabaseSession, isOnline, syncUserProfile } from '@/services/platform/offline-auth'
 
-/**
- * Sends what was sold here while the backend was out of reach, then renews the local catalog. True when it ran;
- * never throws. `prefetchDataForOfflineUse` stands in a higher layer, so the caller passes it in.
- */
-export async function syncOfflineData(
-  userId: string,
-  prefetchDataForOfflineUse: (userId: string) => Promise<unknown>,
-): Promise<boolean> {
+/** Sends what was sold here while the backend was out of reach. True when it ran; never throws. */
+export async function syncOfflineData(userId: string): Promise<boolean> {
   try {
     if (!(await isOnline())) {
       console.log('Cannot sync - device is offline')
@@ -30,7 +24,6 @@ export async function syncOfflineData(
     } catch (error) {
       console.error('Error syncing pending inventory movements:', error)
     }
-    await prefetchDataForOfflineUse(userId)
     return true
   } catch (error) {
     console.error('Error syncing offline data:', error)

@@ -1,6 +1,7 @@
 import { settings } from '@/constants/settings'
 import {
   executeSelectParamQuery,
+  getPendingSyncItems,
   safeExecuteQuery,
   type SyncQueueItem,
 } from '@/services/platform/database/engine'
@@ -61,24 +62,18 @@ const isStockEdit = (item: OutboxChange): boolean =>
   !isStockLeftBySale(item) &&
   parseJsonRecord(item.data)?.stock_quantity !== undefined
 
-const readVariationChanges = (where = '') =>
-  executeSelectParamQuery<SyncQueueItem>(
-    `SELECT * FROM sync_queue WHERE status = 'pending' AND table_name = 'pos_variations' ${where}
-     ORDER BY created_at DESC`,
-  )
+const readVariationChanges = () => getPendingSyncItems(['pos_variations'])
 
 /**
  * Until the backend knows every movement of a variation, the outbox row keeps its stock here from being replaced by
  * the backend's, which is still too high.
  */
 async function completeStockLeftBySales(): Promise<void> {
-  const waiting = await readVariationChanges(
-    "AND record_id NOT IN (SELECT variation_id FROM inventory_movements WHERE sync_status = 'pending')",
-  )
-  const ids = waiting.filter(isStockLeftBySale).map(({ id }) => id)
+  const ids = (await readVariationChanges()).filter(isStockLeftBySale).map(({ id }) => id)
   if (ids.length === 0) return
   await safeExecuteQuery(
-    "UPDATE sync_queue SET status = 'complete' WHERE id IN (SELECT value FROM json_each(?))",
+    `UPDATE sync_queue SET status = 'complete' WHERE id IN (SELECT value FROM json_each(?))
+       AND record_id NOT IN (SELECT variation_id FROM inventory_movements WHERE sync_status = 'pending')`,
     [JSON.stringify(ids)],
   )
 }
@@ -91,7 +86,7 @@ async function readEditTimes(): Promise<Map<string, string>> {
   // These edits are never sent then: nothing may wait for them.
   if (!settings.performanceFeatures.catalogQueueSync) return new Map()
   const edits = (await readVariationChanges()).filter(isStockEdit)
-  return new Map(edits.map(({ record_id, created_at }) => [record_id, created_at]))
+  return new Map(edits.reverse().map(({ record_id, created_at }) => [record_id, created_at]))
 }
 
 const readPendingMovements = (where = '', values: string[] = []) =>
@@ -100,12 +95,9 @@ const readPendingMovements = (where = '', values: string[] = []) =>
     values,
   )
 
-/** Makes the way free for an edit of the variation's stock, or throws. */
-export async function sendMovementsBefore(edit: SyncQueueItem): Promise<void> {
-  const earlier = await readPendingMovements('AND variation_id = ? AND created_at <= ?', [
-    edit.record_id,
-    edit.created_at,
-  ])
+/** Call it before the variation's stock is set to a number that was found at this time. Throws when one is left. */
+export async function sendMovementsBefore(time: string, variationId: string): Promise<void> {
+  const earlier = await readPendingMovements('AND variation_id = ? AND created_at <= ?', [variationId, time])
   const sent = await pushInOrder(earlier, pushMovement, markMovementSyncFailure)
   if (sent < earlier.length) throw new NotYet('Waits for stock movements made before it')
 }

@@ -1,4 +1,9 @@
-import { pushInOrder, serializeSyncError } from './push-pending'
+import '../../../../test/register-settings'
+
+import { signUpOwner } from '../../../../test/backend'
+import { supabase } from '@/services/platform/supabase'
+
+import { isRefusal, NotYet, pushInOrder, serializeSyncError } from './push-pending'
 
 test.each([
   { why: 'nothing known', error: undefined, text: 'Unknown sync error' },
@@ -12,6 +17,17 @@ test.each([
   { why: 'anything else as JSON', error: { hint: 'only this' }, text: '{"hint":"only this"}' },
   { why: 'a long message is cut', error: new Error('y'.repeat(2000)), text: 'y'.repeat(1000) },
 ])('the text of a sync error: $why', ({ error, text }) => expect(serializeSyncError(error)).toBe(text))
+
+test.each([
+  { why: 'a rule of the backend', error: { code: 'P0001', message: 'refused' }, isFinal: true },
+  { why: 'a row that is still in use', error: { code: '23503', message: 'in use' }, isFinal: true },
+  { why: 'data that cannot be sent at all', error: new SyntaxError('no JSON'), isFinal: true },
+  { why: 'no answer', error: { code: '', message: 'TypeError: fetch failed' }, isFinal: false },
+  { why: 'a gateway without its backend', error: { message: 'Bad gateway' }, isFinal: false },
+  { why: 'a database that restarts', error: { code: '57P01', message: 'shutting down' }, isFinal: false },
+  { why: 'an outdated session', error: { code: 'PGRST303', message: 'JWT expired' }, isFinal: false },
+  { why: 'something else must go first', error: new NotYet('waits'), isFinal: false },
+])('a refusal is final, trouble passes: $why', ({ error, isFinal }) => expect(isRefusal(error)).toBe(isFinal))
 
 const refused = { code: 'P0001', message: 'refused' }
 const unanswered = { code: '', message: 'TypeError: fetch failed' }
@@ -44,4 +60,11 @@ test.each([
   expect(await pushInOrder(answers, push, noteFailure)).toBe(pushed)
   expect(push).toHaveBeenCalledTimes(tried)
   expect(failed).toEqual(answers.slice(0, tried).filter(Boolean))
+})
+
+test('a sign-out ends the push: the rest would go to whoever signs in next', async () => {
+  await supabase.auth.signInWithPassword(await signUpOwner())
+  const push = jest.fn(async () => void (await supabase.auth.signOut({ scope: 'local' })))
+  expect(await pushInOrder(['first', 'second'], push, jest.fn())).toBe(1)
+  expect(push).toHaveBeenCalledTimes(1)
 })

@@ -35,7 +35,7 @@ export const isRefusal = (error: unknown): boolean =>
     ? error instanceof Error && !(error instanceof NotYet)
     : refusals.test(String(codeOf(error)))
 
-const findSignedInUser = async () => (await supabase.auth.getSession()).data.session?.user.id
+export const findSignedInUser = async () => (await supabase.auth.getSession()).data.session?.user.id
 
 /**
  * Pushes rows one after another and answers how many went through. A row that fails is noted and holds up only
@@ -46,14 +46,15 @@ export async function pushInOrder<Row>(
   rows: readonly Row[],
   push: (row: Row) => Promise<void>,
   noteFailure: (row: Row, error: unknown) => Promise<void>,
-  recordOf: (row: Row) => unknown = (row) => row,
+  recordOf: (row: Row, index: number) => unknown = (_, index) => index,
 ): Promise<number> {
   const failed = new Set<unknown>()
   const owner = rows.length > 0 && (await findSignedInUser())
   let pushed = 0
   let unanswered = 0
-  for (const row of rows) {
-    if (failed.has(recordOf(row))) continue
+  for (const [index, row] of rows.entries()) {
+    const record = recordOf(row, index)
+    if (failed.has(record)) continue
     // The backend gives what it is sent to whoever is signed in then.
     if ((await findSignedInUser()) !== owner) break
     try {
@@ -61,7 +62,7 @@ export async function pushInOrder<Row>(
       pushed++
       unanswered = 0
     } catch (error) {
-      failed.add(recordOf(row))
+      failed.add(record)
       await noteFailure(row, error)
       unanswered = isUnanswered(error) ? unanswered + 1 : 0
       if (unanswered === 3) break

@@ -99,6 +99,19 @@ test('a price changed here outlives the sale that lowered the stock after it', a
   expect(await read('pos_variations', variation!.id)).toMatchObject(merged)
 })
 
+test.each([
+  { why: 'its price stands', edit: { price: 99, stock_quantity: 3 }, price: 99, stays: true },
+  { why: 'nothing else was edited', edit: { stock_quantity: 3 }, price: 1000, stays: false },
+])('a sale elsewhere overtakes a stock count made here: $why', async ({ edit, price, stays }) => {
+  const item = anItem()
+  const variation = { ...item.variations![0]!, price: 1000, stock_quantity: 8, updated_at: later }
+  const data = { ...edit, updated_at: longAgo }
+  await queue({ table_name: 'pos_variations', record_id: variation.id, operation: 'update', data })
+  await commitCatalogSnapshot(aSnapshot({ items: [{ ...item, variations: [variation] }] }))
+  expect(await read('pos_variations', variation.id)).toMatchObject({ price, stock_quantity: 8 })
+  expect(await isWaiting(variation.id)).toBe(stays)
+})
+
 test('an item deleted here stays out with its variations', async () => {
   const item = anItem()
   const kept = anItem()

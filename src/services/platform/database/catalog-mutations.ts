@@ -57,6 +57,16 @@ function readMutation({ table_name, operation, data }: SyncQueueItem): PendingCa
   return { operation, data: fields }
 }
 
+/**
+ * Every sale makes the backend's variation newer. That overtakes a stock count made here before it, never a price or
+ * a name: what is left of the edit without its stock, or null when nothing is.
+ */
+function withoutStock({ operation, data }: PendingCatalogMutation, backendTime: unknown) {
+  const { id, updated_at: _time, sync_status: _status, stock_quantity: _stock, ...rest } = data
+  if (Object.keys(rest).length === 0) return null
+  return { operation, data: { ...rest, id, updated_at: backendTime } }
+}
+
 /** Takes the edits that the backend has overtaken out of the outbox and answers the others. */
 export async function settlePendingMutations(
   tx: SqliteConnection,
@@ -81,9 +91,13 @@ export async function settlePendingMutations(
   const superseded: string[] = []
   for (const item of queued) {
     const key = catalogMutationKey(item.table_name, item.record_id)
+    const backendTime = backendTimes.get(key)
     const mutation = readMutation(item)
-    if (isPendingCatalogMutationSuperseded(backendTimes.get(key), mutation)) superseded.push(item.id)
-    else pending.set(key, combine(pending.get(key), mutation))
+    const standing = isPendingCatalogMutationSuperseded(backendTime, mutation)
+      ? item.table_name === 'pos_variations' && withoutStock(mutation, backendTime)
+      : mutation
+    if (standing) pending.set(key, combine(pending.get(key), standing))
+    else superseded.push(item.id)
   }
   await tx.run('DELETE FROM sync_queue WHERE id IN (SELECT value FROM json_each(?))', [
     JSON.stringify(superseded),

@@ -223,9 +223,14 @@ export interface SyncQueueItem {
   last_attempt_at: string | null
 }
 
-/** Oldest first, also when two changes were queued in the same millisecond. */
-export const getPendingSyncItems = (): Promise<SyncQueueItem[]> =>
-  executeSelectQuery(`SELECT * FROM sync_queue WHERE status = 'pending' ORDER BY created_at ASC, rowid ASC`)
+/** Those of the given tables, else all. Oldest first, also when two were queued in the same millisecond. */
+export const getPendingSyncItems = (tables?: readonly string[]): Promise<SyncQueueItem[]> =>
+  executeSelectQuery(
+    `SELECT * FROM sync_queue
+     WHERE status = 'pending' ${tables ? 'AND table_name IN (SELECT value FROM json_each(?))' : ''}
+     ORDER BY created_at ASC, rowid ASC`,
+    tables && [JSON.stringify(tables)],
+  )
 
 // Values
 

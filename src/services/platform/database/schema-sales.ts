@@ -125,6 +125,7 @@ export const salesTables: Table[] = [
       'last_sync_error',
       'last_sync_attempt_at',
     ],
+    indexes: { idx_payment_items_payment: 'payment_id' },
   },
   // The stock ledger: one signed change of one variation a row.
   {
@@ -199,6 +200,7 @@ export const logTables: Table[] = [
       last_attempt_at: 'TEXT',
     },
     later: ['retry_count', 'last_error', 'last_attempt_at'],
+    indexes: { idx_sync_queue_status: 'status, created_at', idx_sync_queue_record: 'record_id' },
   },
   // What a signed-out owner had not sent yet. The wipe at sign-out leaves this table alone.
   {

@@ -1,0 +1,32 @@
+import { act, renderHook } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+
+import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { syncService } from '@/services/sync/sync-run'
+
+import { useSyncOnReconnect } from './useSyncOnReconnect'
+
+const signedIn = { user: { id: 'owner' } } as AuthContextValue
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <AuthContext value={signedIn}>{children}</AuthContext>
+)
+const network = (isConnected: boolean) =>
+  act(async () => reportNetworkState({ isConnected, isInternetReachable: null }))
+
+test('one sync when the screen opens, one for each return of the network, none after it closes', async () => {
+  const sync = jest.spyOn(syncService, 'syncDataForUser').mockResolvedValue(true)
+  const { result, unmount } = renderHook(() => useSyncOnReconnect(), { wrapper })
+  await act(async () => undefined)
+  expect(sync.mock.calls).toEqual([['owner', expect.any(Function)]])
+
+  await network(false)
+  expect(await result.current.syncData()).toBe(false)
+  expect(sync).toHaveBeenCalledTimes(1)
+  await network(true)
+  expect(sync).toHaveBeenCalledTimes(2)
+
+  unmount()
+  await network(true)
+  expect(sync).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,27 @@
+import { catalogTables } from '@/services/platform/database/catalog-tables'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import type { CatalogQueueStatus } from '@/types/sync'
+
+import { pushOutbox } from './outbox-push'
+
+const tables = Object.keys(catalogTables)
+
+/** Sends the catalog edits that wait on this device. Never throws: each failure stays with its row. */
+export const syncPendingCatalogMutations = () => pushOutbox(tables)
+
+export async function getCatalogSyncQueueStatus(): Promise<CatalogQueueStatus> {
+  const counts = await executeSelectQuery<{ status: string; count: number }>(
+    `SELECT status, count(*) AS count FROM sync_queue
+     WHERE table_name IN (SELECT value FROM json_each(?)) GROUP BY status`,
+    [JSON.stringify(tables)],
+  )
+  const countOf = (status: string) => counts.find((one) => one.status === status)?.count ?? 0
+  return { pending: countOf('pending'), failed: countOf('failed') }
+}
+
+/** The catalog has no feed of single changes: it is always read whole. */
+export const pullCatalogDeltas = async (_userId: string, _locationId: string) => ({
+  applied: 0,
+  revision: 0,
+  requiresFullSnapshot: true,
+})

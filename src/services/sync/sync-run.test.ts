@@ -1,0 +1,101 @@
+import { goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+
+import { randomUUID } from 'node:crypto'
+
+import { signUpOwner } from '../../../test/backend'
+import { aPayment } from '../../../test/sales'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { insertPayment } from '@/services/platform/database/offline-payments'
+import { insertRecord } from '@/services/platform/database/records'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { appEvents, type AppEvents } from '@/services/platform/events'
+import { clearAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
+import { supabase } from '@/services/platform/supabase'
+import { useLocationStore } from '@/store/useLocationStore'
+
+import { syncService } from './sync-run'
+
+const started = jest.fn()
+const completed = jest.fn<void, [AppEvents['pos_pending_sync_complete']]>()
+appEvents.on('pos_pending_sync_started', started)
+appEvents.on('pos_pending_sync_complete', completed)
+
+let userId: string
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  userId = await signInNewOwner()
+})
+afterEach(async () => {
+  await goOnline()
+  await safeExecuteQuery('DELETE FROM payments')
+  await clearAuthDataFromSQLite()
+  await supabase.auth.signOut({ scope: 'local' })
+  useLocationStore.setState({ currentLocation: null })
+  started.mockClear()
+  completed.mockClear()
+})
+
+/** A customer who was met offline, and what they bought. */
+async function sellToNewCustomer(): Promise<string> {
+  const customer_id = randomUUID()
+  await insertRecord('customers', { id: customer_id, first_name: 'Asha', user_id: userId })
+  await writeTransaction((tx) => insertPayment(tx, aPayment({ customer_id })))
+  return customer_id
+}
+
+const readSales = async () => (await supabase.from('payments').select('customer_id')).data
+
+test('one run sends everything in its order, then renews the catalog', async () => {
+  const customer_id = await sellToNewCustomer()
+  const locationId = openShop()
+  const refreshCatalog = jest.fn(async () => expect(await readSales()).toHaveLength(1))
+  const runs = [syncService.syncDataForUser(userId, refreshCatalog), syncService.syncDataForUser(userId)]
+  expect(await Promise.all(runs)).toEqual([true, true])
+  expect(await readSales()).toEqual([{ customer_id }])
+  expect(refreshCatalog.mock.calls).toEqual([[userId, locationId]])
+  expect(started).toHaveBeenCalledTimes(1)
+  expect(completed.mock.calls).toEqual([
+    [
+      expect.objectContaining({
+        success: true,
+        catalogResult: { pending: 0, completed: 0, failed: 0, superseded: 0 },
+        catalogRefresh: { mode: 'snapshot' },
+        catalogQueue: { pending: 0, failed: 0 },
+      }),
+    ],
+  ])
+})
+
+test('a catalog that cannot be renewed fails the run; what was sent stays sent', async () => {
+  await sellToNewCustomer()
+  openShop()
+  const refreshCatalog = () => Promise.reject(new Error('Catalog fetch failed'))
+  await expect(syncService.syncDataForUser(userId, refreshCatalog)).rejects.toThrow('Catalog fetch failed')
+  expect(await readSales()).toHaveLength(1)
+  expect(completed.mock.lastCall).toMatchObject([{ success: false, error: 'Catalog fetch failed' }])
+})
+
+test('after an offline start the cached session is back before anything is sent', async () => {
+  await supabase.auth.signOut({ scope: 'local' })
+  const owner = await signUpOwner()
+  const { data } = await owner.client.auth.getSession()
+  await storeAuthDataInSQLite(data.session!.user, data.session)
+  await insertRecord('pos_categories', { name: 'Breads', user_id: owner.userId })
+
+  expect(await syncService.syncDataForUser(owner.userId)).toBe(true)
+  expect(completed.mock.lastCall).toMatchObject([{ catalogResult: { completed: 1 }, catalogRefresh: null }])
+  expect((await owner.client.from('pos_categories').select('name')).data).toEqual([{ name: 'Breads' }])
+})
+
+test.each([
+  { why: 'nobody is signed in', user: () => '', network: {} },
+  { why: 'another account is signed in', user: () => randomUUID(), network: {} },
+  { why: 'no network', user: () => userId, network: { isConnected: false } },
+  { why: 'no internet', user: () => userId, network: { isInternetReachable: false } },
+])('nothing begins when $why', async ({ user, network }) => {
+  reportNetworkState({ isConnected: true, isInternetReachable: true, ...network })
+  expect(await syncService.syncDataForUser(user())).toBe(false)
+  expect(started).not.toHaveBeenCalled()
+})
