@@ -1,28 +1,183 @@
 import { create } from 'zustand'
 
-import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import {
+  clearCheckoutCheckpoint,
+  createCheckoutSessionId,
+  loadCheckoutCheckpoint,
+  saveCheckoutCheckpoint,
+} from '@/services/domain/cart/checkout-checkpoint'
+import { equalParts, partsByAmount, toCents } from '@/services/domain/cart/split-parts'
+import { recordSplitPayment } from '@/services/domain/payments/record-sale'
+import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
-const initialState = {
+import { useAuthStore } from './useAuthStore'
+import { useLocationStore } from './useLocationStore'
+
+interface SplitPayment {
+  /** At least two parts are to be paid, or have been and are not recorded yet. */
+  isActive: boolean
+  totalAmount: number
+  /** What is planned, in paying order. */
+  parts: number[]
+  /** The part that is due; the last one stays after it is paid. */
+  currentIndex: number
+  /** Of the parts paid so far. */
+  results: SplitPartResult[]
+  ctx: PaymentContext | null
+  checkoutSessionId: string | null
+  /** Whose split it is and where: with both known it has a checkpoint that survives a restart. */
+  recoveryUserId: string | null
+  recoveryLocationId: string | null
+  /** It came back after a restart, and nobody has opened the payment picker for it yet. */
+  isRestored: boolean
+}
+
+type RecordedSplit = Awaited<ReturnType<typeof recordSplitPayment>>
+
+interface SplitPaymentActions {
+  startEqual: (total: number, count: number | undefined, context: PaymentContext) => void
+  startByAmount: (total: number, firstAmount: number, context: PaymentContext) => void
+  /** What is due now. */
+  currentAmount: () => number
+  isLastPart: () => boolean
+  hasNextPart: () => boolean
+  /** What the customer has paid so far. */
+  paidAmount: () => number
+  commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
+  /** Records the whole sale once all parts are paid. Null when that failed: the split stays, to be tried again. */
+  finalizeAll: () => Promise<RecordedSplit>
+  /** True when a split of this user and location goes on after a restart. */
+  hydrateRecovery: (userId: string, locationId: string) => boolean
+  /** True once after a restore, for the one who then opens the payment picker. */
+  takeRestored: () => boolean
+  /** Ends a split of which nothing is paid, so that it does not meddle with the next sale. */
+  endUnpaid: () => void
+  reset: () => void
+}
+
+const initialState: SplitPayment = {
   isActive: false,
   totalAmount: 0,
-  parts: [] as unknown[],
-  results: [] as unknown[],
+  parts: [],
   currentIndex: 0,
-  ctx: null as unknown,
-  checkoutSessionId: null as string | null,
-  /** Whose split it is and where: with both known it has a checkpoint that survives a restart. */
-  recoveryUserId: null as string | null,
-  recoveryLocationId: null as string | null,
+  results: [],
+  ctx: null,
+  checkoutSessionId: null,
+  recoveryUserId: null,
+  recoveryLocationId: null,
+  isRestored: false,
+}
+
+async function record({ ctx, parts, results, ...split }: SplitPayment): Promise<RecordedSplit> {
+  if (!ctx || parts.length === 0 || results.length !== parts.length) return null
+  try {
+    return await recordSplitPayment(
+      split.totalAmount,
+      results.map((result, index) => ({ ...result, amount: parts[index] ?? 0 })),
+      ctx.cartItems ?? [],
+      ctx.customerId,
+      ctx.discount ?? 0,
+      ctx.discountId ?? null,
+      true,
+      // The same at every attempt, so that the sale is stored once
+      split.checkoutSessionId ? `SPLIT-${split.checkoutSessionId}` : undefined,
+    )
+  } catch (error) {
+    console.error('A split payment could not be recorded:', error)
+    return null
+  }
 }
 
 /** A sale that is being paid in several parts. */
-export const useSplitPaymentStore = create<typeof initialState & { reset: () => void }>()((set, get) => ({
-  ...initialState,
+export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()((set, get) => {
+  let recording: { sessionId: string | null; sale: Promise<RecordedSplit> } | null = null
 
-  reset: () => {
-    const { recoveryUserId, recoveryLocationId } = get()
-    if (recoveryUserId && recoveryLocationId)
-      kvStorage.remove(scopedStorageKey('checkout-recovery', recoveryUserId, recoveryLocationId))
-    set(initialState)
-  },
-}))
+  function saveCheckpoint(): void {
+    const { isActive, ctx, checkoutSessionId, recoveryUserId, recoveryLocationId, ...split } = get()
+    if (!isActive || !ctx || !checkoutSessionId || !recoveryUserId || !recoveryLocationId) return
+    const { totalAmount, parts, currentIndex, results } = split
+    saveCheckoutCheckpoint({
+      ...{ checkoutSessionId, userId: recoveryUserId, locationId: recoveryLocationId },
+      ...{ totalAmount, parts, currentIndex, results, ctx },
+    })
+  }
+
+  function start(total: number, parts: number[], context: PaymentContext): void {
+    set({
+      ...initialState,
+      isActive: parts.length > 1,
+      totalAmount: toCents(total) / 100,
+      parts,
+      ctx: { ...context, cartItems: context.cartItems ?? [] },
+      checkoutSessionId: createCheckoutSessionId(),
+      recoveryUserId: useAuthStore.getState().user?.id ?? null,
+      recoveryLocationId: useLocationStore.getState().currentLocation?.id ?? null,
+    })
+    saveCheckpoint()
+  }
+
+  return {
+    ...initialState,
+
+    startEqual: (total, count, context) => start(total, equalParts(total, count), context),
+    startByAmount: (total, firstAmount, context) => start(total, partsByAmount(total, firstAmount), context),
+
+    currentAmount() {
+      const { isActive, parts, currentIndex, totalAmount } = get()
+      return isActive ? (parts[Math.min(currentIndex, parts.length - 1)] ?? 0) : totalAmount
+    },
+    isLastPart: () => !get().isActive || get().currentIndex >= get().parts.length - 1,
+    hasNextPart: () => get().isActive && get().results.length < get().parts.length,
+    paidAmount: () => toCents(get().results.reduce((sum, { amount }) => sum + amount, 0)) / 100,
+
+    commitCurrentPart({ amount, ...paid }) {
+      const { results, parts, currentIndex } = get()
+      const committed = [...results]
+      committed[currentIndex] = { ...paid, amount: amount ?? parts[currentIndex] ?? 0 }
+      set({ results: committed, currentIndex: Math.min(currentIndex + 1, parts.length - 1) })
+      saveCheckpoint()
+    },
+
+    finalizeAll() {
+      const split = get()
+      const sessionId = split.checkoutSessionId
+      if (recording?.sessionId === sessionId) return recording.sale
+      const sale = record(split)
+        .then((payment) => {
+          if (payment && get().checkoutSessionId === sessionId) get().reset()
+          return payment
+        })
+        .finally(() => {
+          if (recording?.sale === sale) recording = null
+        })
+      recording = { sessionId, sale }
+      return sale
+    },
+
+    hydrateRecovery(userId, locationId) {
+      const checkpoint = loadCheckoutCheckpoint(userId, locationId)
+      if (!checkpoint) return false
+      const { totalAmount, parts, currentIndex, results, ctx, checkoutSessionId } = checkpoint
+      set({
+        ...{ totalAmount, parts, currentIndex, results, ctx, checkoutSessionId },
+        ...{ recoveryUserId: userId, recoveryLocationId: locationId, isActive: true, isRestored: true },
+      })
+      return true
+    },
+
+    takeRestored() {
+      const { isRestored } = get()
+      if (isRestored) set({ isRestored: false })
+      return isRestored
+    },
+
+    endUnpaid() {
+      if (get().results.length === 0) get().reset()
+    },
+
+    reset() {
+      clearCheckoutCheckpoint(get().recoveryUserId, get().recoveryLocationId)
+      set(initialState)
+    },
+  }
+})

@@ -17,6 +17,8 @@ import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
 const REFRESH_CHECK_MS = 60_000
 const EXPIRES_SOON_MS = 300_000
 const LAST_SYNC_MS = 15_000
+/** Closing the clocks on the device; whatever else still tries the backend then is not waited for. */
+const OFFLINE_CLOCK_OUT_MS = 3_000
 const SIGN_OUT_MS = 20_000
 
 interface Options {
@@ -33,8 +35,13 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   // One change at a time: a sign-in waits for the wipe of the sign-out before it.
   const inTurn = createTaskQueue()
   let current: Session | null = null
-  let isSigningOut = false
+  let signingOut: Promise<void> | null = null
   let isStopped = false
+
+  function present(session: Session | null) {
+    useAuthStore.getState().setUser(session?.user ?? null)
+    show(session)
+  }
 
   function publish(session: Session | null) {
     if (isStopped) return
@@ -43,8 +50,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     supabase.realtime
       .setAuth(session?.access_token ?? '')
       .catch((error) => console.warn('[Auth] Realtime did not take the new token:', error))
-    useAuthStore.getState().setUser(session?.user ?? null)
-    show(session)
+    present(session)
   }
 
   /** Signed in is only who finds the register ready: own data back, nobody else's left. */
@@ -52,7 +58,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     const isSameUser = session.user.id === current?.user.id
     if (!isSameUser) {
       // Screens of the account before must not see its data go.
-      if (current) show(null)
+      if (current) present(null)
       if (!(await takeOverRegister(session.user.id, queryClient))) {
         await forgetStoredSession()
         publish(null)
@@ -68,7 +74,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   }
 
   async function leave(): Promise<void> {
-    show(null)
+    present(null)
     await clearAllCachedDataOnSignOut(queryClient)
     publish(null)
   }
@@ -99,6 +105,8 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   }
 
   async function followSignIn(session: Session): Promise<void> {
+    // A late event must not bring back a session that has ended.
+    if ((await findStoredSession())?.user.id !== session.user.id) return
     await accept(session)
     if (current !== session) return
     storeAuthDataInSQLite(session.user, session).catch((error) =>
@@ -112,7 +120,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     const follow = (step: () => Promise<void>) =>
       void inTurn(step).catch((error) => console.error(`[Auth] Failed to follow ${event}:`, error))
     if (event === 'SIGNED_OUT') {
-      if (!isSigningOut) follow(followSignOut)
+      if (!signingOut) follow(followSignOut)
     } else if (session?.user) {
       // Without a session there is no news: after an offline start the first event comes late and empty.
       follow(() => followSignIn(session))
@@ -151,11 +159,16 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
 
   /** Closes the clocks and sends what the backend has not got yet. What does not get there in time is set aside. */
   async function finishWork(userId?: string): Promise<void> {
+    const online = await isOnline()
     const finish = async () => {
-      await teamService.autoClockOutActiveSessions()
-      if (userId && (await isOnline())) await syncService.syncDataForUser(userId)
+      await teamService.autoClockOutActiveSessions().then(
+        () => console.log('[Auth] Active team sessions clocked out'),
+        (error) => console.error('[Auth] Failed to clock out active team sessions:', error),
+      )
+      if (userId && online) await syncService.syncDataForUser(userId)
     }
-    await withRecoveryTimeout(finish(), LAST_SYNC_MS, 'Sync before sign-out').catch((error) =>
+    const limit = online ? LAST_SYNC_MS : OFFLINE_CLOCK_OUT_MS
+    await withRecoveryTimeout(finish(), limit, 'Sync before sign-out').catch((error) =>
       console.warn('[Auth] Not everything was sent before the sign-out:', error),
     )
   }
@@ -178,16 +191,18 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     }, console.warn)
   }
 
+  async function endSession(): Promise<void> {
+    await finishWork(current?.user.id)
+    await endBackendSession()
+    await inTurn(leave)
+  }
+
   /** Fails, and leaves the user signed in, when the backend can be reached and refuses. */
-  async function signOut(): Promise<void> {
-    isSigningOut = true
-    try {
-      await finishWork(current?.user.id)
-      await endBackendSession()
-      await inTurn(leave)
-    } finally {
-      isSigningOut = false
-    }
+  function signOut(): Promise<void> {
+    signingOut ??= endSession().finally(() => {
+      signingOut = null
+    })
+    return signingOut
   }
 
   /** Ends when the events so far have been followed. */

@@ -1,5 +1,6 @@
 import type { Location } from '@/types/location'
-import type { PosPolicyAction, PosRuntimeMode } from '@/types/pos-policy'
+import type { PosPolicyAction, PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
+import type { BusinessProfile } from '@/types/profile'
 import type { CatalogQueueStatus, CatalogRefresh, CatalogSyncResult } from '@/types/sync'
 import { createEventBus } from '@/utils/event-bus'
 
@@ -10,6 +11,14 @@ interface Stamped {
 
 /** What happened in the app: sales, edits, start-up and sync. Each feature adds its own events here. */
 export interface AppEvents {
+  /** A load has put the register in place. */
+  app_initialization_complete: Stamped & { userId: string; isResumeRecovery: boolean }
+  app_resume_recovery_complete: Stamped & {
+    userId: string
+    mode: 'unified-initialization'
+    scope: 'full'
+    success: true
+  }
   pos_pending_sync_started: Stamped & { userId: string }
   pos_pending_sync_complete: Stamped & { userId: string; durationMs: number } & (
       | {
@@ -27,10 +36,32 @@ export interface AppEvents {
     terminalLocked: boolean
     policyVersion: number
   }
+  pos_runtime_policy_decided: Stamped &
+    PosRuntimeDecision & { userId: string | null; locationId: string | null; policyVersion: number }
+  pos_server_verification_complete: Stamped & {
+    success: true
+    userId: string
+    locationId: string
+    policyVersion: number
+  }
+  pos_offline_stage_changed: Stamped & {
+    previousMode: PosRuntimeMode
+    mode: PosRuntimeMode
+    userId: string | null
+    locationId: string | null
+  }
   pos_terminal_locked: Stamped & { reason: string }
   pos_terminal_unlocked: Stamped
+  /** `profile` comes with a flag of the profile wizard; without one the profile is to be read again. */
+  profile_updated: Stamped & {
+    profile?: BusinessProfile
+    completedOnboarding?: boolean
+    onboardingLoading?: boolean
+  }
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
+  /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
+  CART_CLEARED: undefined
   pos_employee_pin_attempt: Stamped & {
     success: boolean
     teamMemberId?: string
@@ -56,6 +87,8 @@ export interface DeviceEvents {
     /** The previous one, when the register went back to it. */
     restoredLocationId?: string
   }
+  /** The policy of the current location was switched on or off on this device. */
+  pos_policy_updated: Stamped & { locationId: string; enabled: boolean; policyVersion: number }
 }
 
 export const appEvents = createEventBus<AppEvents>()

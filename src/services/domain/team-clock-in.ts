@@ -22,7 +22,7 @@ async function slowDown(): Promise<void> {
 }
 
 /** The member who now operates this register, or what to tell the person at it. */
-export type PinSignIn = { member: TeamMember } | { error: string }
+export type PinClockIn = { member: TeamMember } | { error: string }
 
 type PinAttempt = Omit<AppEvents['pos_employee_pin_attempt'], 'locationId' | 'timestamp'>
 
@@ -32,7 +32,7 @@ function reportAttempt(attempt: PinAttempt, locationId?: string) {
 }
 
 /** Clocks the member with this PIN in, or lets the member go on with the session that is open here. */
-export async function signInWithPin(pin: string): Promise<PinSignIn> {
+export async function clockInWithPin(pin: string): Promise<PinClockIn> {
   const location = useLocationStore.getState().currentLocation
   try {
     const member = await withRecoveryTimeout(
@@ -90,7 +90,7 @@ async function clockOutPrevious(session: ClockSession): Promise<void> {
 async function clockIn(
   member: TeamMember,
   location: { id: string; name: string } | null,
-): Promise<PinSignIn> {
+): Promise<PinClockIn> {
   try {
     const session = await withRecoveryTimeout(
       teamService.clockIn(member.id, location?.name, undefined, location?.id),
@@ -111,7 +111,7 @@ async function clockIn(
   }
 }
 
-function admit(session: ClockSession, member: TeamMember, locationId?: string): PinSignIn {
+function admit(session: ClockSession, member: TeamMember, locationId?: string): PinClockIn {
   const store = useTeamStore.getState()
   store.setActiveTeamContext(session, member)
   store.setTeamPinValidated(true)

@@ -1,0 +1,5 @@
+import { WelcomeScreen } from '@/components/auth/WelcomeScreen'
+
+export default function App() {
+  return <WelcomeScreen />
+}

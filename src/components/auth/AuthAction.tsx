@@ -1,0 +1,68 @@
+import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native'
+
+import { Button } from '@/components/ui/Button'
+import { RotatingLoader } from '@/components/ui/RotatingLoader'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { BRAND_ACCENT } from '@/constants/Colors'
+import { Fonts } from '@/constants/Fonts'
+import { BORDER_RADIUS } from '@/constants/layout'
+import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { usePalette } from '@/hooks/usePalette'
+
+interface AuthActionProps {
+  text: string
+  onPress: () => void
+  /** "outlined" for a way beside the main one. */
+  look?: 'filled' | 'outlined'
+  disabled?: boolean
+  loading?: boolean
+  height?: number
+  fontSize?: number
+  /** The opacity while it cannot be pressed. */
+  dimmed?: number
+  style?: StyleProp<ViewStyle>
+}
+
+/** A button of the signed-out screens. */
+export function AuthAction({
+  text,
+  onPress,
+  look = 'filled',
+  disabled = false,
+  loading = false,
+  height,
+  fontSize,
+  dimmed = 0.5,
+  style,
+}: AuthActionProps) {
+  const palette = usePalette()
+  const layout = useAuthLayout()
+  const isBlocked = disabled || loading
+  const color = look === 'filled' ? '#ffffff' : palette.text
+  return (
+    <Button
+      accessibilityLabel={text}
+      aria-busy={loading}
+      disabled={isBlocked}
+      onPress={onPress}
+      height={height ?? layout.buttonHeight}
+      bgColor={look === 'filled' ? BRAND_ACCENT : 'transparent'}
+      borderColor={palette.borderColor}
+      borderWidth={look === 'filled' ? 0 : 1}
+      style={[styles.button, isBlocked && { opacity: dimmed }, style]}
+    >
+      {loading ? (
+        <RotatingLoader size={24} color={color} />
+      ) : (
+        <ThemedText style={[styles.text, { color, fontSize: fontSize ?? layout.buttonFontSize }]}>
+          {text}
+        </ThemedText>
+      )}
+    </Button>
+  )
+}
+
+const styles = StyleSheet.create({
+  button: { borderRadius: BORDER_RADIUS.md },
+  text: { fontFamily: Fonts.bold },
+})

@@ -1,0 +1,63 @@
+import { StatusBar } from 'expo-status-bar'
+import type { ReactElement, ReactNode } from 'react'
+import { ScrollView, StyleSheet, View, type StyleProp, type TextStyle } from 'react-native'
+
+import { ThemedText } from '@/components/ui/ThemedText'
+import { ThemedView } from '@/components/ui/ThemedView'
+import { Fonts } from '@/constants/Fonts'
+import { PADDING } from '@/constants/layout'
+import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { handleBack } from '@/services/domain/app-functions'
+
+import { AuthScreenHeader } from './AuthScreenHeader'
+
+interface AuthFormScreenProps {
+  title: string
+  titleStyle?: StyleProp<TextStyle>
+  children: ReactNode
+  onBack?: () => void
+  headerRight?: ReactElement
+  /** The least space below the form. */
+  bottomInset?: number
+}
+
+/** The frame of the signed-out forms: one column under a bar that leads back. */
+export function AuthFormScreen({
+  title,
+  titleStyle,
+  children,
+  onBack = handleBack,
+  headerRight,
+  bottomInset = PADDING.xl,
+}: AuthFormScreenProps) {
+  const layout = useAuthLayout()
+  const paddingBottom = Math.max(bottomInset, layout.insets.bottom + PADDING.md)
+  return (
+    <ThemedView style={styles.screen}>
+      {/* Light in both themes, as the ground that the root layout draws under it is always dark. */}
+      <StatusBar hidden={false} style="light" />
+      <AuthScreenHeader onBack={onBack} right={headerRight} />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={{ paddingHorizontal: layout.contentPaddingHorizontal, paddingBottom }}
+      >
+        <View style={[styles.column, { maxWidth: layout.contentMaxWidth }]}>
+          <ThemedText
+            accessibilityRole="header"
+            style={[styles.title, { fontSize: layout.titleFontSize }, titleStyle]}
+          >
+            {title}
+          </ThemedText>
+          {children}
+        </View>
+      </ScrollView>
+    </ThemedView>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  column: { width: '100%', alignSelf: 'center' },
+  title: { fontFamily: Fonts.extraBold, letterSpacing: -0.5, marginTop: 16, marginBottom: 20 },
+})

@@ -1,0 +1,97 @@
+import { router, type Href } from 'expo-router'
+import { StyleSheet, TextInput, View } from 'react-native'
+
+import { AnimatedInput } from '@/components/ui/AnimatedInput'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { PADDING } from '@/constants/layout'
+import { useAuth } from '@/hooks/useAuth'
+import { useAuthLayout } from '@/hooks/useAuthLayout'
+
+import { MUTED } from './auth-styles'
+import { AuthAction } from './AuthAction'
+import { AuthFormScreen } from './AuthFormScreen'
+import { onward } from './onward'
+import { PasskeyAction } from './PasskeyAction'
+import { explainFailure, validatePassword } from './sign-in-rules'
+import { TextLink } from './TextLink'
+import { useSignInField } from './useSignInField'
+
+/** The second step: the password of the address given in the first. */
+export function SignInPasswordScreen({ email = '' }: { email?: string }) {
+  const { signIn, showPassword, handleShowPassword } = useAuth()
+  const { bodyFontSize, buttonHeight, buttonFontSize } = useAuthLayout()
+  const field = useSignInField(validatePassword)
+  const { isBusy, value: password } = field
+  const isBlank = !password.trim()
+
+  const changeEmail = () => router.dismissTo({ pathname: '/(no-auth)/sign-in', params: { email } })
+  const submit = () => {
+    if (isBusy || !field.validate() || isBlank) return
+    void field.attempt(
+      () => signIn(email, password),
+      (failure) => explainFailure(failure, email),
+    )
+  }
+
+  return (
+    <AuthFormScreen
+      title="Welcome back"
+      onBack={changeEmail}
+      bottomInset={PADDING.lg}
+      headerRight={
+        <AuthAction
+          text="Sign in"
+          loading={isBusy}
+          disabled={isBlank}
+          onPress={submit}
+          height={Math.max(40, buttonHeight - 8)}
+          fontSize={buttonFontSize - 2}
+          style={styles.signIn}
+        />
+      }
+    >
+      <View style={styles.account}>
+        <ThemedText {...MUTED} numberOfLines={1} style={[styles.email, { fontSize: bodyFontSize }]}>
+          {email}
+        </ThemedText>
+        <TextLink text="Change" accessibilityLabel="Change email" onPress={changeEmail} />
+      </View>
+      {/* Password managers file a password under the account in the field before it. */}
+      <TextInput value={email} readOnly autoComplete="username" style={styles.hidden} />
+      <AnimatedInput
+        label="Password"
+        {...field.inputProps}
+        autoFocus
+        secureTextEntry={!showPassword}
+        autoComplete="current-password"
+        autoCapitalize="none"
+        autoCorrect={false}
+        rightIcon={showPassword ? 'eye-off' : 'eye'}
+        onRightIconPress={handleShowPassword}
+        returnKeyType="go"
+        blurOnSubmit={false}
+        onSubmitEditing={submit}
+      />
+      <View style={styles.others}>
+        {onward.forgotPassword && (
+          <TextLink
+            text="Forgot password?"
+            style={styles.forgot}
+            onPress={() => router.push({ pathname: onward.forgotPassword, params: { email } } as Href)}
+          />
+        )}
+        <PasskeyAction email={email} field={field} height={buttonHeight} fontSize={buttonFontSize - 1} />
+      </View>
+    </AuthFormScreen>
+  )
+}
+
+const styles = StyleSheet.create({
+  // Wide enough to keep its size when the spinner takes the place of the label.
+  signIn: { minWidth: 100, paddingHorizontal: 18 },
+  account: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 20 },
+  email: { flexShrink: 1 },
+  hidden: { display: 'none' },
+  forgot: { alignSelf: 'flex-start' },
+  others: { gap: PADDING.md },
+})

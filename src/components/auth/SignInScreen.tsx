@@ -1,0 +1,55 @@
+import { Redirect, router } from 'expo-router'
+import { View } from 'react-native'
+
+import { AnimatedInput } from '@/components/ui/AnimatedInput'
+import { Fonts } from '@/constants/Fonts'
+import { PADDING } from '@/constants/layout'
+import { useAuth } from '@/hooks/useAuth'
+import { useAuthLayout } from '@/hooks/useAuthLayout'
+
+import { AuthAction } from './AuthAction'
+import { AuthFormScreen } from './AuthFormScreen'
+import { PasskeyAction } from './PasskeyAction'
+import { validateEmailOrPhone } from './sign-in-rules'
+import { useSignInField } from './useSignInField'
+
+/** The first step: who signs in. */
+export function SignInScreen({ email: givenEmail }: { email?: string }) {
+  const { session } = useAuth()
+  const { buttonHeight, buttonFontSize } = useAuthLayout()
+  const field = useSignInField(validateEmailOrPhone, givenEmail)
+  const email = field.value
+
+  const next = () => {
+    if (!field.isBusy && field.validate())
+      router.push({ pathname: '/(no-auth)/sign-in-password', params: { email } })
+  }
+
+  if (session) return <Redirect href="/" />
+  return (
+    <AuthFormScreen title="Sign in" titleStyle={{ fontFamily: Fonts.bold }} bottomInset={PADDING.lg}>
+      <AnimatedInput
+        label="Email"
+        {...field.inputProps}
+        autoFocus
+        keyboardType="email-address"
+        autoComplete="username"
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="next"
+        blurOnSubmit={false}
+        onSubmitEditing={next}
+      />
+      <View style={{ gap: PADDING.md }}>
+        <AuthAction text="Next" dimmed={0.6} disabled={field.isBusy || !email.trim()} onPress={next} />
+        <PasskeyAction
+          email={email.trim() || undefined}
+          field={field}
+          height={buttonHeight - 8}
+          fontSize={buttonFontSize - 2}
+          dimmed={0.6}
+        />
+      </View>
+    </AuthFormScreen>
+  )
+}

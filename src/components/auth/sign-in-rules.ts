@@ -1,0 +1,26 @@
+import { isAuthRetryableFetchError } from '@supabase/supabase-js'
+
+import { supabase } from '@/services/platform/supabase'
+
+// Messages for the field; an empty one when there is nothing to say
+
+/** Takes e-mail addresses only. */
+export function validateEmailOrPhone(text: string): string {
+  if (!text) return 'Email is required.'
+  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) ? '' : 'Please enter a valid email address.'
+}
+
+export const validatePassword = (text: string): string => (text ? '' : 'Password is required.')
+
+/** Why a sign-in with a password failed, and what to do about it. */
+export async function explainFailure(failure: unknown, email: string): Promise<string> {
+  if (isAuthRetryableFetchError(failure))
+    return 'The server cannot be reached. Check your connection and try again.'
+  if ((failure as Error).message !== 'Invalid login credentials')
+    return 'An error occurred. Please try again.'
+  // The same refusal stands for an address without an account.
+  const { data: hasAccount } = await supabase.rpc('check_user_exists_simple', { email_input: email })
+  return hasAccount === false
+    ? 'There is no account with this email. Please check the address.'
+    : 'Incorrect password. Please try again.'
+}

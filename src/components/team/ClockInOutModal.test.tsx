@@ -1,0 +1,57 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { Modal } from 'react-native'
+
+import { teamSyncService } from '@/services/domain/team-sync/team-sync-service'
+import { useTeamStore } from '@/store/useTeamStore'
+
+import { inStore } from '../../../test/in-store'
+import { aMember, aSession } from '../../../test/team'
+
+import { ClockInOutModal } from './ClockInOutModal'
+
+const ada = aMember({ pin_code: '1234' })
+const onClose = jest.fn()
+const onTeamMemberChanged = jest.fn()
+
+const press = (...names: string[]) =>
+  names.forEach((name) => fireEvent.press(screen.getByRole('button', { name })))
+const entered = (count: number) => screen.getByLabelText(`${count} of 4 digits entered`)
+
+beforeAll(() => teamSyncService.cacheTeamMembers([ada]))
+beforeEach(async () => {
+  jest.clearAllMocks()
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  useTeamStore.setState({ currentSession: aSession({ team_member_id: ada.id }), teamPinValidated: false })
+  render(<ClockInOutModal visible onClose={onClose} onTeamMemberChanged={onTeamMemberChanged} />, inStore)
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Close' })).toBeNull())
+})
+
+test('a wrong PIN is told, the right one hands the register over', async () => {
+  press('9', '9', 'Delete', '8', '7', '6', '5')
+  entered(4)
+  await screen.findByText('Invalid PIN - Please try again')
+  entered(0)
+  press('1', 'Delete')
+  expect(screen.queryByText('Invalid PIN - Please try again')).toBeNull()
+
+  press('1', '2', '3', '4')
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
+  expect(onTeamMemberChanged).toHaveBeenCalledWith(expect.objectContaining({ id: ada.id }))
+  expect(useTeamStore.getState().teamPinValidated).toBe(true)
+})
+
+test('a keyboard types too', async () => {
+  const type = (text: string) => fireEvent.changeText(screen.getByTestId('hardware-digits'), text)
+  type('1')
+  type('1x')
+  type('')
+  entered(0)
+  for (const text of ['1', '12', '123', '1234']) type(text)
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
+})
+
+test('where staff work, there is no other way out', () => {
+  act(() => screen.UNSAFE_getByType(Modal).props.onRequestClose())
+  expect(onClose).not.toHaveBeenCalled()
+  expect(screen.getByText('Enter passcode')).toBeVisible()
+})

@@ -1,0 +1,97 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import { useEffect, useState } from 'react'
+import { Modal, StyleSheet, View } from 'react-native'
+import { SafeAreaView } from 'react-native-safe-area-context'
+
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/usePalette'
+import { checkTeamAvailability } from '@/services/domain/team-clock-in'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import type { TeamMember } from '@/types/team'
+
+import { PinEntry } from './PinEntry'
+
+interface ClockInOutModalProps {
+  visible: boolean
+  /** After a sign-in, and from the close control. */
+  onClose: () => void
+  /** Just before `onClose`. */
+  onTeamMemberChanged?: (member: TeamMember) => void
+  /** Shows the pad at once instead of sliding it in. */
+  forcePasscodeView?: boolean
+  onShow?: () => void
+}
+
+/** Stands in front of the register. Where staff work, a member's PIN is the only way past it. */
+export function ClockInOutModal({
+  visible,
+  onClose,
+  onTeamMemberChanged,
+  forcePasscodeView = false,
+  onShow,
+}: ClockInOutModalProps) {
+  const palette = usePalette()
+  const locationId = useCurrentLocation()?.id
+  const [hasTeamMembers, setHasTeamMembers] = useState(false)
+
+  useEffect(() => {
+    if (!visible) return
+    if (forcePasscodeView) {
+      console.log('[ClockInOutModal] Passcode view requested without clearing team session')
+    }
+    let isCurrent = true
+    void checkTeamAvailability(locationId).then((isAvailable) => {
+      if (isCurrent) setHasTeamMembers(isAvailable)
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [visible, locationId, forcePasscodeView])
+
+  // A browser lays the modals in the order in which they were mounted: this one comes last.
+  if (!visible) return null
+
+  return (
+    <Modal
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType={forcePasscodeView ? 'none' : 'slide'}
+      aria-label="Log in"
+      onShow={onShow}
+      onRequestClose={() => console.log('[ClockInOutModal] Back gesture blocked - PIN required to proceed')}
+    >
+      <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>
+        <View style={styles.header}>
+          <View style={styles.slot}>
+            {hasTeamMembers ? null : (
+              <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.close}>
+                <Ionicons name="close" size={26} color={palette.text} />
+              </PressableOpacity>
+            )}
+          </View>
+          <ThemedText accessibilityRole="header" style={styles.title}>
+            Log in
+          </ThemedText>
+          <View style={styles.slot} />
+        </View>
+        <PinEntry
+          key={`${locationId}:${forcePasscodeView}`}
+          onSignedIn={(member) => {
+            onTeamMemberChanged?.(member)
+            onClose()
+          }}
+        />
+      </SafeAreaView>
+    </Modal>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  header: { flexDirection: 'row', alignItems: 'center', height: 56, paddingHorizontal: 12 },
+  slot: { width: 44, height: 44 },
+  close: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  title: { flex: 1, fontSize: 17, fontFamily: Fonts.bold, textAlign: 'center' },
+})

@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { StyleSheet, View } from 'react-native'
+
+import type { HardwareDigitsProps } from './HardwareDigits'
+
+/** Lets a keyboard type the digits, whichever key of the pad has the focus. */
+export function HardwareDigits({ onDigit, onDelete }: HardwareDigitsProps) {
+  const start = useRef<View>(null)
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (event.key === 'Backspace') onDelete()
+    else if (event.key.length === 1) onDigit(event.key)
+  })
+
+  useEffect(() => {
+    // Else the dialog gives the focus to its first button, and Enter after the last digit would press it.
+    start.current?.focus()
+    const listener = (event: KeyboardEvent) => onKey(event)
+    document.addEventListener('keydown', listener)
+    return () => document.removeEventListener('keydown', listener)
+  }, [])
+
+  return <View ref={start} tabIndex={-1} role="group" aria-label="Enter passcode" style={styles.unseen} />
+}
+
+const styles = StyleSheet.create({ unseen: { position: 'absolute', opacity: 0 } })

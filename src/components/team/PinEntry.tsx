@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+
+import { FullScreenLoader } from '@/components/ui/FullScreenLoader'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { BRAND_ACCENT } from '@/constants/Colors'
+import { Fonts } from '@/constants/Fonts'
+import { useActivityDetection } from '@/hooks/useActivityDetection'
+import { usePalette } from '@/hooks/usePalette'
+import { useTimeout } from '@/hooks/useTimeout'
+import { clockInWithPin } from '@/services/domain/team-clock-in'
+import type { TeamMember } from '@/types/team'
+
+import { HardwareDigits } from './HardwareDigits'
+import { PinKeypad } from './PinKeypad'
+
+const PIN_LENGTH = 4
+/** Long enough to see the fourth dot. */
+const SUBMISSION_DELAY_MS = 200
+
+/** Asks for a PIN until it is a member's. */
+export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => void }) {
+  const palette = usePalette()
+  const { notifyActivity } = useActivityDetection()
+  const [digits, setDigits] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const [isBusy, setBusy] = useState(false)
+
+  const enter = (digit: string) => {
+    notifyActivity()
+    if (/^\d$/.test(digit)) setDigits((held) => (held.length < PIN_LENGTH ? held + digit : held))
+  }
+  const erase = () => {
+    notifyActivity()
+    setDigits((held) => held.slice(0, -1))
+    setError(null)
+  }
+  const submit = async () => {
+    setBusy(true)
+    setError(null)
+    const result = await clockInWithPin(digits)
+    setDigits('')
+    if ('member' in result) onSignedIn(result.member)
+    else setError(result.error)
+    setBusy(false)
+  }
+  useTimeout(submit, digits.length === PIN_LENGTH ? SUBMISSION_DELAY_MS : null)
+
+  return (
+    <View style={styles.body}>
+      <ThemedText accessibilityRole="header" style={styles.heading}>
+        Enter passcode
+      </ThemedText>
+      <View
+        accessible
+        role="img"
+        aria-live="polite"
+        aria-label={`${digits.length} of ${PIN_LENGTH} digits entered`}
+        style={styles.dots}
+      >
+        {Array.from({ length: PIN_LENGTH }, (_, index) => (
+          <View
+            key={index}
+            style={[
+              styles.dot,
+              { borderColor: palette.text },
+              index < digits.length && { backgroundColor: palette.text },
+            ]}
+          />
+        ))}
+      </View>
+      <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
+        {error}
+      </ThemedText>
+      <View style={styles.keypad}>
+        {isBusy ? (
+          <FullScreenLoader backgroundColor={BRAND_ACCENT} />
+        ) : (
+          <>
+            <PinKeypad onDigit={enter} onDelete={erase} />
+            <HardwareDigits digits={digits} onDigit={enter} onDelete={erase} />
+          </>
+        )}
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  body: {
+    flex: 1,
+    alignSelf: 'center',
+    justifyContent: 'center',
+    width: '100%',
+    maxWidth: 400,
+    paddingHorizontal: 24,
+    paddingBottom: 24,
+  },
+  heading: { fontSize: 24, lineHeight: 32, fontFamily: Fonts.bold, textAlign: 'center' },
+  dots: { flexDirection: 'row', justifyContent: 'center', gap: 20, marginTop: 28 },
+  dot: { width: 16, height: 16, borderRadius: 8, borderWidth: 1.5 },
+  // Both keep their room, so that nothing moves when a text comes or the keys go.
+  error: { minHeight: 64, paddingVertical: 12, fontSize: 15, lineHeight: 20, textAlign: 'center' },
+  keypad: { height: 340, flexShrink: 1 },
+})

@@ -1,0 +1,1 @@
+export { ClockInOutModal } from './ClockInOutModal'

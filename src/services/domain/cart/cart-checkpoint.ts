@@ -1,0 +1,52 @@
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+
+import type { CartContents, CartStore } from './cart-store'
+
+/** A burst of taps costs one write. */
+const CHECKPOINT_DELAY_MS = 250
+
+interface CartCheckpoint extends Omit<
+  CartContents,
+  'currentTicketTableId' | 'currentTicketCreatedBy' | 'currentTicketBillPrintCount'
+> {
+  userId: string
+  locationId: string
+  version: 1
+  /** Epoch milliseconds. */
+  updatedAt: number
+}
+
+const keyOf = (userId: string, locationId: string) => scopedStorageKey('cart-recovery', userId, locationId)
+
+export function clearCartCheckpoint(userId?: string | null, locationId?: string | null): void {
+  if (userId && locationId) kvStorage.remove(keyOf(userId, locationId))
+}
+
+/** An empty cart leaves none. */
+export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updatedAt'>): void {
+  const { userId, locationId } = cart
+  if (cart.items.length === 0) return clearCartCheckpoint(userId, locationId)
+  kvStorage.setJSON(keyOf(userId, locationId), { ...cart, version: 1, updatedAt: Date.now() })
+}
+
+/** Gives the function that stops it. */
+export function keepCartCheckpoint(cart: CartStore, userId: string, locationId: string): () => void {
+  const save = () => {
+    const { items, discountAmount, selectedCustomer, customerNote, paymentMethod, ...ticket } =
+      cart.getState()
+    const { currentTicketId, currentTicketName, currentTicketCode, originalTicketSnapshot } = ticket
+    saveCartCheckpoint({
+      ...{ userId, locationId, items, discountAmount, selectedCustomer, customerNote, paymentMethod },
+      ...{ currentTicketId, currentTicketName, currentTicketCode, originalTicketSnapshot },
+    })
+  }
+  let timer = setTimeout(save, CHECKPOINT_DELAY_MS)
+  const stop = cart.subscribe(() => {
+    clearTimeout(timer)
+    timer = setTimeout(save, CHECKPOINT_DELAY_MS)
+  })
+  return () => {
+    stop()
+    clearTimeout(timer)
+  }
+}

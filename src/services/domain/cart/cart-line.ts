@@ -1,0 +1,139 @@
+import type { CartLine, CartLineModifier } from '@/types/cart'
+import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
+
+import { availableStockOf, isStockTracked } from './line-stock'
+
+/** The options of a stored ticket may lack a price or a quantity. */
+const modifiersTotalOf = (modifiers: CartLineModifier[] = []): number =>
+  modifiers.reduce((sum, { price, quantity }) => sum + (price ?? 0) * (quantity ?? 1), 0)
+
+/** With the options, before any discount. */
+export const unitPriceOf = (line: CartLine): number =>
+  (line.customPrice ?? line.price) + (line.modifiersTotal ?? 0)
+
+export const grossAmountOf = (line: CartLine): number => unitPriceOf(line) * line.quantity
+
+/** What the line's own discount takes off. */
+export const lineDiscountOf = (line: CartLine): number =>
+  line.itemDiscount?.discountAmount ?? line.manualDiscountAmount ?? 0
+
+/** A line whose price, quantity, options or discount have changed. */
+export function repriced(line: CartLine): CartLine {
+  const gross = grossAmountOf(line)
+  const { itemDiscount, manualDiscountAmount } = line
+  if (itemDiscount) {
+    const { type, amount } = itemDiscount
+    const wanted = type === 'percentage' ? (gross * amount) / 100 : type === 'amount' ? amount : 0
+    const discountAmount = Math.min(wanted, gross)
+    return { ...line, itemDiscount: { ...itemDiscount, discountAmount }, totalPrice: gross - discountAmount }
+  }
+  if (manualDiscountAmount === undefined) return { ...line, totalPrice: gross }
+  const taken = Math.min(manualDiscountAmount, gross)
+  return { ...line, manualDiscountAmount: taken, totalPrice: gross - taken }
+}
+
+export const withDiscount = (
+  line: CartLine,
+  { id, name, type, amount }: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>,
+): CartLine =>
+  repriced({
+    ...withoutDiscount(line),
+    itemDiscount: { id, name, type, amount: amount ?? 0, discountAmount: 0 },
+  })
+
+export const withManualDiscount = (line: CartLine, amount: number): CartLine =>
+  repriced({ ...withoutDiscount(line), manualDiscountAmount: Math.max(0, amount) })
+
+export const withoutDiscount = (line: CartLine): CartLine =>
+  repriced({ ...line, itemDiscount: undefined, manualDiscountAmount: undefined })
+
+export const withModifiers = (line: CartLine, modifiers: CartLineModifier[]): CartLine =>
+  repriced({
+    ...line,
+    modifiers: modifiers.length > 0 ? modifiers : undefined,
+    modifiersTotal: modifiersTotalOf(modifiers),
+  })
+
+// Which goods a line holds
+
+const optionsOf = (modifiers: CartLineModifier[] = []): string =>
+  modifiers
+    .map(({ option_id }) => option_id)
+    .sort()
+    .join(',')
+
+const idOf = (variationId: string, modifiers?: CartLineModifier[]): string =>
+  modifiers?.length ? `${variationId}::${optionsOf(modifiers)}` : variationId
+
+/**
+ * The line that holds the same variation with the same options. A ticket's lines have ids of their own and totals
+ * agreed earlier: nothing joins them.
+ */
+export const findLineFor = (
+  lines: CartLine[],
+  variationId: string,
+  modifiers?: CartLineModifier[],
+): CartLine | undefined =>
+  lines.find(
+    (line) =>
+      line.variation_id === variationId &&
+      line.id.startsWith(variationId) &&
+      optionsOf(line.modifiers) === optionsOf(modifiers),
+  )
+
+/** A line keeps its id when its options change, so that the id of other options may be taken. */
+function freeIdFor(lines: CartLine[], variationId: string, modifiers?: CartLineModifier[]): string {
+  const id = idOf(variationId, modifiers)
+  const taken = new Set(lines.map((line) => line.id))
+  let free = id
+  for (let n = 2; taken.has(free); n++) free = `${id}#${n}`
+  return free
+}
+
+export interface NewLine {
+  item: CatalogItem
+  variation: ItemVariation
+  quantity: number
+  modifiers?: CartLineModifier[]
+}
+
+export function newLine(
+  { item, variation, quantity, modifiers = [] }: NewLine,
+  lines: CartLine[],
+  departments: Pick<Department, 'id' | 'name'>[],
+): CartLine {
+  const { id: variation_id, name: variationName, price, track_stock, unit_id } = variation
+  const department_id = item.department_id ?? undefined
+  const department_name = departments.find(({ id }) => id === department_id)?.name
+  const line: CartLine = {
+    id: freeIdFor(lines, variation_id, modifiers),
+    item_id: item.id,
+    variation_id,
+    name: item.name,
+    description: item.description,
+    price,
+    quantity,
+    totalPrice: 0,
+    image_url: item.image_url,
+    track_stock: isStockTracked(item, variation),
+    is_taxable: item.is_taxable ?? true,
+    user_id: item.user_id,
+    created_at: item.created_at,
+    updated_at: item.updated_at,
+    is_active: item.is_active,
+    variationInfo: {
+      id: variation_id,
+      name: variationName,
+      price,
+      stock_quantity: availableStockOf(item, variation),
+      track_stock,
+    },
+    category_id: item.category_id,
+    department_id,
+    ...(department_name && { department_name }),
+    unit_id,
+    barcode: variation.barcode ?? item.barcode,
+    ...(variationName && { variationName }),
+  }
+  return withModifiers(line, modifiers)
+}

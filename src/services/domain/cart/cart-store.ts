@@ -1,0 +1,202 @@
+import { createStore } from 'zustand/vanilla'
+
+import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import { showAlert } from '@/services/platform/device/alert'
+import { appEvents } from '@/services/platform/events'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { CartCustomer, CartLine, CartLineModifier, TicketLineSnapshot } from '@/types/cart'
+import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
+
+import { clearCartCheckpoint } from './cart-checkpoint'
+import * as rules from './cart-line'
+import { noTaxes, subtotalOf, type TaxRules, totalsOf } from './cart-totals'
+import { availableStockOf, isStockTracked } from './line-stock'
+
+export const CART_CLEARED_EVENT = 'CART_CLEARED'
+
+/** What a cart is made of; all the rest follows from it. */
+export interface CartContents {
+  /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
+  items: CartLine[]
+  /** The cart discount, as money. */
+  discountAmount: number
+  selectedCustomer: CartCustomer | null
+  customerNote: string
+  paymentMethod: string
+  /** The open ticket that the cart holds; null for a plain sale. */
+  currentTicketId: string | null
+  currentTicketName: string | null
+  currentTicketCode: string | null
+  currentTicketTableId: string | null
+  currentTicketCreatedBy: string | null
+  currentTicketBillPrintCount: number
+  originalTicketSnapshot: TicketLineSnapshot[]
+}
+
+interface CartTotals {
+  /** To be collected: less all discounts, with additive taxes. */
+  total: number
+  /** Inclusive and additive taxes. */
+  taxTotal: number
+}
+
+interface CartActions {
+  /** Without a variation the item's default one. False when refused; the cashier knows why by then. */
+  addItem: (
+    item: CatalogItem,
+    variation?: ItemVariation | null,
+    quantity?: number,
+    modifiers?: CartLineModifier[],
+  ) => boolean
+  /** 0 removes the line. False when refused or when there is no such line. */
+  updateItemQuantity: (lineId: string, quantity: number) => boolean
+  updateItemPrice: (lineId: string, customPrice: number) => void
+  updateItemNote: (lineId: string, note: string) => void
+  updateItemModifiers: (lineId: string, modifiers: CartLineModifier[]) => void
+  applyItemDiscount: (lineId: string, discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
+  applyItemManualDiscount: (lineId: string, amount: number) => void
+  removeItemDiscount: (lineId: string) => void
+  /** Money, at most what the lines come to. */
+  applyDiscount: (amount: number) => void
+  setSelectedCustomer: (customer: CartCustomer | null) => void
+  clearCart: () => void
+  setTaxRules: (taxRules: TaxRules) => void
+}
+
+export type POSCart = CartContents & CartTotals & CartActions
+
+const emptySale = {
+  items: [],
+  discountAmount: 0,
+  selectedCustomer: null,
+  customerNote: '',
+  currentTicketId: null,
+  currentTicketName: null,
+  currentTicketCode: null,
+  currentTicketTableId: null,
+  currentTicketCreatedBy: null,
+  currentTicketBillPrintCount: 0,
+  originalTicketSnapshot: [],
+} satisfies Omit<CartContents, 'paymentMethod'>
+
+const mayExceedStock = () => useCheckoutSettingsStore.getState().allowOutOfStockSales
+
+function tellStock(name: string, available: number): void {
+  const units = available === 1 ? 'unit is' : 'units are'
+  showAlert(
+    'Insufficient stock',
+    available > 0 ? `Only ${available} ${units} available for ${name}.` : `${name} is out of stock.`,
+  )
+}
+
+const defaultVariationOf = ({ variations = [] }: CatalogItem) =>
+  variations.find((variation) => variation.is_default) ?? variations[0]
+
+/** The sale in progress. Every operation works on the cart as it is at that moment, however fast the taps come. */
+export function createCart() {
+  return createStore<POSCart>()((set, get) => {
+    let taxRules = noTaxes
+
+    const change = (items: CartLine[], discountAmount = get().discountAmount) =>
+      set({ discountAmount, ...totalsOf(items, discountAmount, taxRules) })
+
+    const changeLine = (lineId: string, edit: (line: CartLine) => CartLine) => {
+      const { items } = get()
+      if (items.some(({ id }) => id === lineId))
+        change(items.map((line) => (line.id === lineId ? edit(line) : line)))
+    }
+
+    function removeLine(lineId: string): boolean {
+      const { currentTicketId, items } = get()
+      if (currentTicketId && !useTeamStore.getState().canDeleteTicketItems()) {
+        const message = 'Your assigned role does not allow removing items from an existing ticket.'
+        showAlert('Permission required', message)
+        return false
+      }
+      change(items.filter(({ id }) => id !== lineId))
+      return true
+    }
+
+    return {
+      ...emptySale,
+      paymentMethod: 'Mobile Money',
+      total: 0,
+      taxTotal: 0,
+
+      addItem(item, chosenVariation, wantedQuantity = 1, modifiers = []) {
+        const variation = chosenVariation ?? defaultVariationOf(item)
+        if (!variation) {
+          console.error(`Cannot add item ${item.id} - No variation provided and no default variation found.`)
+          showAlert('Error', `Could not add ${item.name}. Variation details missing.`)
+          return false
+        }
+        const quantity = normalizeStockQuantity(wantedQuantity)
+        if (quantity === 0) return false
+
+        const { items } = get()
+        const held = rules.findLineFor(items, variation.id, modifiers)
+        const available = availableStockOf(item, variation)
+        const wanted = normalizeStockQuantity(held?.quantity) + quantity
+        if (wanted > available && isStockTracked(item, variation) && !mayExceedStock()) {
+          tellStock(item.name, available)
+          return false
+        }
+
+        if (held) {
+          changeLine(held.id, (line) => rules.repriced({ ...line, quantity: line.quantity + quantity }))
+        } else {
+          const { activeDepartments } = usePOSDataStore.getState()
+          const line = rules.newLine({ item, variation, quantity, modifiers }, items, activeDepartments)
+          change([...items, line])
+        }
+        return true
+      },
+
+      updateItemQuantity(lineId, quantity) {
+        const line = get().items.find(({ id }) => id === lineId)
+        if (!line) return false
+        if (quantity <= 0) return removeLine(lineId)
+        const available = normalizeStockQuantity(line.variationInfo?.stock_quantity ?? line.stock_quantity)
+        if (line.track_stock && normalizeStockQuantity(quantity) > available && !mayExceedStock()) {
+          tellStock(line.name, available)
+          return false
+        }
+        changeLine(lineId, (held) => rules.repriced({ ...held, quantity }))
+        return true
+      },
+
+      updateItemPrice: (lineId, customPrice) =>
+        changeLine(lineId, (line) => rules.repriced({ ...line, customPrice })),
+      updateItemNote: (lineId, note) => changeLine(lineId, (line) => ({ ...line, note })),
+      updateItemModifiers: (lineId, modifiers) =>
+        changeLine(lineId, (line) => rules.withModifiers(line, modifiers)),
+      applyItemDiscount: (lineId, discount) =>
+        changeLine(lineId, (line) => rules.withDiscount(line, discount)),
+      applyItemManualDiscount: (lineId, amount) =>
+        changeLine(lineId, (line) => rules.withManualDiscount(line, amount)),
+      removeItemDiscount: (lineId) => changeLine(lineId, rules.withoutDiscount),
+      applyDiscount: (amount) => change(get().items, Math.min(amount, subtotalOf(get().items))),
+      setSelectedCustomer: (selectedCustomer) => set({ selectedCustomer }),
+
+      clearCart() {
+        set({ ...emptySale, total: 0, taxTotal: 0 })
+        useSplitPaymentStore.getState().endUnpaid()
+        const { user } = useAuthStore.getState()
+        clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)
+        appEvents.emit(CART_CLEARED_EVENT)
+      },
+
+      setTaxRules(newRules) {
+        taxRules = newRules
+        change(get().items)
+      },
+    }
+  })
+}
+
+export type CartStore = ReturnType<typeof createCart>

@@ -1,0 +1,72 @@
+import type { CartLine, CartLineTax } from '@/types/cart'
+import type { Tax, TaxItem } from '@/types/tax'
+
+/** The taxes in force, and which items those for chosen items are charged on. */
+export interface TaxRules {
+  taxes: Tax[]
+  taxIdsOfItem: Map<string, Set<string>>
+}
+
+export const noTaxes: TaxRules = { taxes: [], taxIdsOfItem: new Map() }
+
+export function taxRulesOf(taxes: Tax[], links: Pick<TaxItem, 'tax_id' | 'item_id'>[]): TaxRules {
+  const taxIdsOfItem = new Map<string, Set<string>>()
+  for (const { item_id, tax_id } of links) {
+    const ids = taxIdsOfItem.get(item_id)
+    if (ids) ids.add(tax_id)
+    else taxIdsOfItem.set(item_id, new Set([tax_id]))
+  }
+  return { taxes: taxes.filter((tax) => tax.is_active !== false), taxIdsOfItem }
+}
+
+function taxesOf(line: CartLine, { taxes, taxIdsOfItem }: TaxRules): Tax[] {
+  if (line.is_taxable === false) return []
+  const own = taxIdsOfItem.get(line.item_id)
+  return taxes.filter((tax) => tax.apply_to_all || own?.has(tax.id))
+}
+
+/** Inclusive taxes are already inside the base and are taken out together; additive ones come on top. */
+export function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
+  const inclusive = taxes.filter((tax) => tax.collection_method === 'inclusive')
+  const additive = taxes.filter((tax) => tax.collection_method !== 'inclusive')
+  const net = base / (1 + inclusive.reduce((sum, { rate }) => sum + rate / 100, 0))
+  const entry = (taxed: number, method: CartLineTax['method']) => (tax: Tax) => ({
+    tax_id: tax.id,
+    name: tax.name,
+    rate: tax.rate,
+    method,
+    amount: (taxed * tax.rate) / 100,
+  })
+  return [...inclusive.map(entry(net, 'inclusive')), ...additive.map(entry(base, 'additive'))]
+}
+
+/** For what a line's taxes were worked out: most lines are the same after a change elsewhere in the cart. */
+const taxedFor = new WeakMap<CartLine, { base: number; rules: TaxRules }>()
+
+function withTaxes(line: CartLine, base: number, rules: TaxRules): CartLine {
+  const known = taxedFor.get(line)
+  if (known?.rules === rules && (known.base === base || line.taxDetails?.length === 0)) return line
+  const taxDetails = lineTaxes(base, taxesOf(line, rules))
+  const taxed = { ...line, taxAmount: taxDetails.reduce((sum, { amount }) => sum + amount, 0), taxDetails }
+  taxedFor.set(taxed, { base, rules })
+  return taxed
+}
+
+/** The lines together, after their own discounts and before the cart's. */
+export const subtotalOf = (lines: CartLine[]): number =>
+  lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0)
+
+/** The cart discount is spread over the lines, so that it lowers their taxes. Nothing is rounded. */
+export function totalsOf(lines: CartLine[], discountAmount: number, rules: TaxRules) {
+  const subtotal = subtotalOf(lines)
+  const discounted = Math.max(0, subtotal - discountAmount)
+  const factor = subtotal > 0 ? discounted / subtotal : 1
+  const items = lines.map((line) => withTaxes(line, line.totalPrice * factor, rules))
+  let taxTotal = 0
+  let total = discounted
+  for (const { taxAmount = 0, taxDetails = [] } of items) {
+    taxTotal += taxAmount
+    for (const { method, amount } of taxDetails) if (method === 'additive') total += amount
+  }
+  return { items, taxTotal, total }
+}

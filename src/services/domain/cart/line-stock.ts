@@ -1,0 +1,17 @@
+import { asSqlBoolean, normalizeStockQuantity } from '@/services/platform/database/engine'
+
+interface Stocked {
+  track_stock?: boolean | null
+  stock_quantity?: number | null
+}
+
+/** Both must be tracked; a missing flag counts as such. */
+export const isStockTracked = (item: Stocked, variation: Stocked): boolean =>
+  asSqlBoolean(item.track_stock, true) === 1 && asSqlBoolean(variation.track_stock, true) === 1
+
+export const availableStockOf = (item: Stocked, variation: Stocked): number =>
+  normalizeStockQuantity(variation.stock_quantity ?? item.stock_quantity)
+
+/** Whether a register that sells only what it has must refuse it. */
+export const isSoldOut = (item: Stocked, variation: Stocked): boolean =>
+  isStockTracked(item, variation) && availableStockOf(item, variation) === 0

@@ -1,0 +1,19 @@
+// Whole cents throughout: fractions would lose one here and there
+
+export const toCents = (amount: number): number => Math.round(amount * 100)
+
+/** 2 to 10 parts; the last one takes what does not divide. */
+export function equalParts(total: number, wantedCount = 2): number[] {
+  const count = Math.max(2, Math.min(10, Math.floor(wantedCount || 2)))
+  const cents = toCents(total)
+  const each = Math.floor(cents / count)
+  const last = cents - each * (count - 1)
+  return Array.from({ length: count }, (_, index) => (index < count - 1 ? each : last) / 100)
+}
+
+/** A first payment and the rest; the total alone when that leaves nothing to split. */
+export function partsByAmount(total: number, firstAmount: number): number[] {
+  const cents = toCents(total)
+  const first = Math.min(Math.max(toCents(firstAmount), 0), cents) || cents
+  return first < cents ? [first / 100, (cents - first) / 100] : [first / 100]
+}

@@ -1,0 +1,55 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
+
+import { toFilters } from './catalog-scope'
+import { LocationFallbackService } from './location-fallback-service'
+
+type CustomerRow = Database['public']['Tables']['customers']['Row']
+
+export interface Customer extends CustomerRow {
+  /** Only of one who has paid before. */
+  last_visit_date?: string
+}
+
+/** Spend and visits as the customer's payments tell them: the stored ones lag behind. */
+async function withTotals(customers: CustomerRow[]): Promise<Customer[]> {
+  const { data: payments, error } = await readAllPages(() =>
+    supabase
+      .from('payments')
+      .select('id, customer_id, amount, created_at')
+      .in(
+        'customer_id',
+        customers.map(({ id }) => id),
+      ),
+  )
+  if (error) {
+    console.warn('Error loading payment aggregates for customers:', error.message)
+    return customers
+  }
+  return customers.map((customer) => {
+    const own = payments.filter(({ customer_id }) => customer_id === customer.id)
+    const visits = own.flatMap(({ created_at }) => created_at ?? []).sort()
+    const last_visited = visits.at(-1)
+    if (!last_visited) return customer
+    const total_spent = own.reduce((sum, { amount }) => sum + Number(amount ?? 0), 0)
+    return { ...customer, total_spent, total_visits: own.length, last_visited, last_visit_date: last_visited }
+  })
+}
+
+/** The current location's latest visitors. */
+export async function getCustomers(): Promise<Customer[]> {
+  const userId = await getCurrentUserId()
+  if (!userId) throw new Error('Authentication required')
+  const scope = { userId, includeInactive: true, locationId: LocationFallbackService.getCurrentLocationId() }
+  const { data: customers, error } = await supabase
+    .from('customers')
+    .select('*')
+    .match(toFilters(scope))
+    .order('last_visited', { ascending: false })
+    .limit(20)
+  if (!error) return customers.length > 0 ? withTotals(customers) : []
+  console.error('Error getting customers:', error.message)
+  throw error
+}

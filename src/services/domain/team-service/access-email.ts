@@ -1,0 +1,43 @@
+import { supabase } from '@/services/platform/supabase'
+import type { TeamMember } from '@/types/team'
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => entities[character]!)
+
+const usage = 'Use this PIN to clock in/out and sign in to POS features allowed by your role.'
+
+const toText = (name: string, role: string, pin: string) =>
+  [`Welcome to the team, ${name}!`, `Role: ${role}`, `Personal access PIN: ${pin}`, usage].join('\n')
+
+const toHtml = (name: string, role: string, pin: string) => `
+<div style="max-width: 520px; margin: 0 auto; font-family: Arial, sans-serif">
+  <h2>Welcome to the team, ${escapeHtml(name)}!</h2>
+  <p>You’ve been added to the POS team.</p>
+  <p><strong>Role:</strong> ${escapeHtml(role)}</p>
+  <p><strong>Personal access PIN:</strong> ${escapeHtml(pin)}</p>
+  <p>${usage}</p>
+  <p style="font-size: 12px; color: #888888">If you didn’t expect this, please contact your manager.</p>
+</div>`
+
+/** Tells a member with an address the PIN. A mail that fails is no reason to fail what it tells of. */
+export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<void> {
+  if (!member.email) return
+  const details = [
+    member.preferred_name || 'there',
+    member.job_role?.name || 'Team Member',
+    member.pin_code,
+  ] as const
+  try {
+    await supabase.functions.invoke('send-email', {
+      body: {
+        to: member.email,
+        subject: 'Your POS access details',
+        html: toHtml(...details),
+        text: toText(...details),
+        userId: member.business_owner_id,
+      },
+    })
+  } catch (error) {
+    console.error('[TeamService] Error sending team member access email:', error)
+  }
+}

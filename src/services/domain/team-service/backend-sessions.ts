@@ -1,0 +1,64 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { supabase } from '@/services/platform/supabase'
+import type { ClockSession } from '@/types/team'
+import { withRecoveryTimeout } from '@/utils/recovery-timeout'
+
+import { getCurrentLocationId } from '../location-fallback-service'
+import { readAll } from '../owner-catalog'
+import { teamSyncService } from '../team-sync/team-sync-service'
+import { isOnline, normalizeTeamMember } from './directory'
+import { findHeldSession } from './held-session'
+import { type Operator, setOperator } from './operator'
+
+/** A cashier is waiting: over a dead link the answer would take 20 seconds. */
+export const PATIENCE_MS = 2000
+
+/** The open sessions of the owner's members at all registers, newest first. */
+export async function listOpenOnBackend(
+  ownerId: string,
+  locationId?: string | null,
+): Promise<ClockSession[]> {
+  const sessions = await readAll(() => {
+    const open = supabase
+      .from('clock_sessions')
+      .select('*, team_member:team_members!inner(*, job_role:job_roles(*))')
+      .match({ is_active: true, 'team_member.business_owner_id': ownerId })
+      .order('clock_in_time', { ascending: false })
+    return locationId ? open.eq('location_id', locationId) : open
+  })
+  return sessions.map((session) => ({ ...session, team_member: normalizeTeamMember(session.team_member) }))
+}
+
+async function findElsewhere(locationId: string | null): Promise<ClockSession | null> {
+  if (!(await isOnline())) return null
+  const ownerId = await getCurrentUserId()
+  if (!ownerId) {
+    console.log('[TeamService] No user ID found')
+    return null
+  }
+  for (const session of await listOpenOnBackend(ownerId, locationId)) {
+    // One that the device knows was closed here, and the backend has not heard of it yet.
+    if (!(await teamSyncService.getOfflineClockSessionById(session.id))) return session
+  }
+  console.log('[TeamService] No active session found')
+  return null
+}
+
+/** The session that this register works under, else the newest open one of the location, on whichever register. */
+export async function getCurrentActiveSession(
+  operator: Operator,
+  givenLocationId?: string | null,
+): Promise<ClockSession | null> {
+  try {
+    const locationId = givenLocationId || getCurrentLocationId()
+    const held = await findHeldSession(operator, locationId)
+    if (held) return held
+    const found = await withRecoveryTimeout(findElsewhere(locationId), PATIENCE_MS, 'Active session lookup')
+    // Whoever clocked in meanwhile stays the operator.
+    if (found && !operator.currentSession) setOperator(operator, found, found.team_member ?? null, null)
+    return operator.currentSession
+  } catch (error) {
+    console.error('[TeamService] Error getting current active session:', error)
+    return null
+  }
+}

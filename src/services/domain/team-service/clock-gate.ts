@@ -1,0 +1,80 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { supabase } from '@/services/platform/supabase'
+import type { TeamClockGateStatus, TeamMember } from '@/types/team'
+
+import { getCurrentLocationId } from '../location-fallback-service'
+import { readAll } from '../owner-catalog'
+import { logFailure } from '../pos-service/catalog-pattern'
+import { getClockGateDecision, isBusinessOwnerTeamMember } from '../team-owner'
+import { teamSyncService } from '../team-sync/team-sync-service'
+import { autoClockOutActiveSessions } from './auto-clock-out'
+import { isOnline } from './directory'
+import { findHeldSession } from './held-session'
+import { getTeamMembers, isActiveNonOwnerTeamMember } from './members'
+import type { Operator } from './operator'
+
+interface GateOptions {
+  locationId?: string | null
+  /** Closes the location's open sessions first. */
+  resetActiveSessions?: boolean
+  teamMembers?: TeamMember[]
+}
+
+/** Somebody on the device's list closes the gate as well as somebody on the backend's, and at once. */
+async function listForGate(locationId: string | null, given?: TeamMember[]): Promise<TeamMember[]> {
+  if (given?.some(isActiveNonOwnerTeamMember)) return given
+  const copies = await teamSyncService.getCachedTeamMembers(locationId)
+  if (copies.some(isActiveNonOwnerTeamMember)) return copies
+  return given ?? getTeamMembers(locationId)
+}
+
+/**
+ * Whether the location's registers open only to a clocked-in member, and who that is here. Sessions of other registers
+ * are not looked up: a start would wait for the backend, and the PIN that it asks for anyway finds them.
+ */
+export async function getTeamClockGateStatus(
+  operator: Operator,
+  { locationId: givenLocationId, resetActiveSessions, teamMembers }: GateOptions = {},
+): Promise<TeamClockGateStatus> {
+  const locationId = givenLocationId || getCurrentLocationId()
+  if (resetActiveSessions) await autoClockOutActiveSessions(operator, locationId)
+  const members = await listForGate(locationId, teamMembers)
+  const activeSession = await findHeldSession(operator, locationId)
+  return { ...getClockGateDecision(members, activeSession !== null), activeSession }
+}
+
+/** Fails when nobody can tell. */
+export const hasNonOwnerTeamMembers = (givenLocationId?: string | null): Promise<boolean> =>
+  logFailure('Error in hasNonOwnerTeamMembers:', async () => {
+    const locationId = givenLocationId || getCurrentLocationId()
+    const copies = await teamSyncService.getCachedTeamMembers(locationId)
+    if (copies.some(isActiveNonOwnerTeamMember)) return true
+    if (!(await isOnline())) throw new Error('Offline with no cached non-owner team members')
+    if (!(await getCurrentUserId())) {
+      throw new Error('No authenticated user while checking non-owner team members')
+    }
+    return (await getTeamMembers(locationId)).some(isActiveNonOwnerTeamMember)
+  })
+
+/** Without those who work at every location. */
+export async function getNonOwnerTeamMemberCount(givenLocationId?: string | null): Promise<number> {
+  try {
+    const locationId = givenLocationId || getCurrentLocationId()
+    const ownerId = await getCurrentUserId()
+    if (!ownerId) return 0
+    const members = await readAll(() =>
+      supabase
+        .from('team_members')
+        .select('id, user_id, business_owner_id, is_active, location_id, job_role:job_roles(level, name)')
+        .match({
+          business_owner_id: ownerId,
+          is_active: true,
+          ...(locationId && { location_id: locationId }),
+        }),
+    )
+    return members.filter((member) => !isBusinessOwnerTeamMember(member)).length
+  } catch (error) {
+    console.error('Error getting non-owner team member count:', error)
+    return 0
+  }
+}

@@ -1,0 +1,10 @@
+import { teamSyncService } from '../team-sync/team-sync-service'
+import { isOnline } from './directory'
+
+/** Sends the clock data that waits on this device. */
+export async function syncOfflineClockSessions(): Promise<void> {
+  if (!(await isOnline())) return
+  await teamSyncService.syncPendingClockEvents()
+  await teamSyncService.syncPendingClockSessions()
+  await teamSyncService.syncPendingShiftLogs()
+}

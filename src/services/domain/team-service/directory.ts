@@ -1,0 +1,73 @@
+import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { getNetworkState } from '@/services/platform/device/network-state'
+import { isOnlineState } from '@/services/platform/network-handler'
+import type { JobRole, TeamMember } from '@/types/team'
+
+import { normalizeMemberPermissionOverrides, normalizePermissions } from '../team-permissions'
+import { teamSyncService } from '../team-sync/team-sync-service'
+
+// How roles and members are read: the backend first, this device's copy where it cannot answer
+
+export async function isOnline(): Promise<boolean> {
+  try {
+    return isOnlineState(await getNetworkState())
+  } catch (error) {
+    console.warn('[TeamService] The network state is unknown:', error)
+    return false
+  }
+}
+
+/** An empty copy is no answer: then the failure is. */
+export async function readDirectory<Row>(
+  what: string,
+  fetch: () => Promise<Row[]>,
+  readCopies: () => Promise<Row[]>,
+): Promise<Row[]> {
+  if (!(await isOnline())) {
+    console.log(`[TeamService] Offline - using cached ${what}`)
+    const copies = await readCopies()
+    if (copies.length > 0) return copies
+  }
+  try {
+    return await fetch()
+  } catch (error) {
+    console.error(`Error fetching ${what}:`, error)
+    const copies = await readCopies()
+    if (copies.length > 0) return copies
+    throw error
+  }
+}
+
+/** A late answer must not leave one account's staff in the copy of the next. */
+export async function keepCopies(ownerId: string, keep: () => Promise<void>): Promise<void> {
+  if ((await getCurrentUserId()) === ownerId) await keep()
+}
+
+export const normalizeJobRole = (role: JobRole): JobRole => ({
+  ...role,
+  permissions: normalizePermissions(role.permissions, role.name, role.level),
+})
+
+export const normalizeTeamMember = (member: TeamMember): TeamMember => ({
+  ...member,
+  job_role: member.job_role ? normalizeJobRole(member.job_role) : undefined,
+  permissions: normalizeMemberPermissionOverrides(member.permissions),
+})
+
+/** The first of the two that holds more than blanks. */
+export function normalizeUuid(value: unknown, fallback?: unknown): string | null {
+  const [id] = [value, fallback].map((given) => String(given ?? '').trim()).filter(Boolean)
+  return id ?? null
+}
+
+// Copies alone
+
+export const getCachedJobRoles = async (): Promise<JobRole[]> =>
+  (await teamSyncService.getCachedJobRoles()).map(normalizeJobRole)
+
+/** Inactive ones too, wherever they work. */
+export async function getCachedTeamMembers(): Promise<TeamMember[]> {
+  const rows =
+    await queryRecords<Parameters<typeof teamSyncService.hydrateCachedTeamMember>[0]>('offline_team_members')
+  return rows.map((row) => normalizeTeamMember(teamSyncService.hydrateCachedTeamMember(row, [])))
+}

@@ -1,0 +1,93 @@
+import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
+import type { JobRole } from '@/types/team'
+
+import { readAll, requireUserId } from '../owner-catalog'
+import { logFailure } from '../pos-service/catalog-pattern'
+import { BUILT_IN_ROLE_TEMPLATES, normalizePermissions, resolveBuiltInRoleKey } from '../team-permissions'
+import { teamSyncService } from '../team-sync/team-sync-service'
+import { keepCopies, normalizeJobRole, readDirectory } from './directory'
+
+type RoleTable = Database['public']['Tables']['job_roles']
+type Kept = 'id' | 'business_owner_id' | 'is_system'
+export type NewJobRole = Omit<RoleTable['Insert'], Kept>
+export type JobRoleChanges = Omit<RoleTable['Update'], Kept>
+
+async function fetchJobRoles(): Promise<JobRole[]> {
+  const ownerId = await requireUserId()
+  const rows = await readAll(() =>
+    supabase
+      .from('job_roles')
+      .select('*')
+      .eq('business_owner_id', ownerId)
+      .order('level', { ascending: false })
+      .order('name'),
+  )
+  const roles = rows.map(normalizeJobRole)
+  await keepCopies(ownerId, () => teamSyncService.cacheJobRoles(roles))
+  return roles
+}
+
+/** The highest level first. */
+export const getJobRoles = (): Promise<JobRole[]> =>
+  readDirectory('job roles', fetchJobRoles, () => teamSyncService.getCachedJobRoles())
+
+export async function getJobRoleById(id: string): Promise<JobRole | null> {
+  try {
+    const own = { id, business_owner_id: await requireUserId() }
+    const { data } = await supabase.from('job_roles').select('*').match(own).single().throwOnError()
+    return normalizeJobRole(data)
+  } catch (error) {
+    console.error('Error fetching job role:', error)
+    return null
+  }
+}
+
+export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
+  logFailure('Error creating job role:', async () => {
+    const row = {
+      ...fields,
+      permissions: normalizePermissions(fields.permissions, fields.name, fields.level),
+      business_owner_id: await requireUserId(),
+      is_system: false,
+    }
+    const { data } = await supabase.from('job_roles').insert(row).select().single().throwOnError()
+    return normalizeJobRole(data)
+  })
+
+export const updateJobRole = (id: string, changes: JobRoleChanges): Promise<JobRole> =>
+  logFailure('Error updating job role:', async () => {
+    const own = { id, business_owner_id: await requireUserId() }
+    const { permissions, name, level } = changes
+    const row = {
+      ...changes,
+      ...(permissions && { permissions: normalizePermissions(permissions, name, level) }),
+      is_system: false,
+    }
+    const { data } = await supabase.from('job_roles').update(row).match(own).select().single().throwOnError()
+    return normalizeJobRole(data)
+  })
+
+export const deleteJobRole = (id: string): Promise<boolean> =>
+  logFailure('Error deleting job role:', async () => {
+    const own = { id, business_owner_id: await requireUserId() }
+    await supabase.from('job_roles').delete().match(own).throwOnError()
+    return true
+  })
+
+/** For a backend that does not make them itself together with the owner's member. */
+export async function ensureBuiltInRoles(ownerId: string): Promise<void> {
+  const roles = supabase.from('job_roles')
+  const { data, error } = await roles.select('id, name').eq('business_owner_id', ownerId)
+  if (error) return console.warn('[TeamService] Failed to inspect built-in roles', error)
+  const present = new Set(data.map(({ name }) => resolveBuiltInRoleKey(name)))
+  const missing = BUILT_IN_ROLE_TEMPLATES.filter(({ key }) => !present.has(key))
+  if (missing.length === 0) return
+  const rows = missing.map(({ key: _, ...role }) => ({
+    ...role,
+    business_owner_id: ownerId,
+    is_system: false,
+  }))
+  const { error: refusal } = await roles.insert(rows)
+  if (refusal) console.warn('[TeamService] Failed to seed built-in roles', refusal)
+}

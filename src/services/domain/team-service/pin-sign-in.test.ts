@@ -1,0 +1,56 @@
+import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+
+import { getDebugLogs } from '@/services/platform/database/engine'
+import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { randomUUID } from '@/services/platform/device/random'
+
+import { teamService } from './team-service'
+
+let harbour: string
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  await clearAllOfflineDatabaseData()
+  await signInNewOwner()
+  harbour = openShop()
+})
+afterEach(goOnline)
+
+const hire = (pin_code: string, over: object = {}) =>
+  teamService.createTeamMember({ preferred_name: 'Ada', pin_code, location_id: harbour, ...over })
+
+const signIn = async (pin: string, locationId?: string) =>
+  (await teamService.authenticateWithPin(pin, locationId))?.id
+
+test('a PIN opens the register to who may work here, then without a network too', async () => {
+  await teamService.ensureOwnerTeamMember('1000')
+  const ada = await hire('1111')
+  await hire('2222', { location_id: randomUUID() })
+  await hire('3333', { is_active: false })
+  const signInAll = () => Promise.all(['1111', '2222', '3333', '4444'].map((pin) => signIn(pin)))
+  expect(await signInAll()).toEqual([ada.id, undefined, undefined, undefined])
+  const owner = await signIn('1000', randomUUID())
+  expect(owner).toBeDefined()
+
+  goOffline()
+  expect(await signInAll()).toEqual([ada.id, undefined, undefined, undefined])
+  expect(await signIn('1000')).toBe(owner)
+  expect(await signIn('1111', randomUUID())).toBeUndefined()
+
+  const logged = JSON.stringify([
+    await getDebugLogs(),
+    ...(['log', 'warn', 'error'] as const).map((method) => jest.mocked(console[method]).mock.calls),
+  ])
+  expect(logged).toContain('Cached PIN auth successful')
+  expect(logged).not.toMatch(/"(1111|2222|4444|1000)"/)
+})
+
+test('who has left signs in no more once the backend was heard', async () => {
+  const ada = await hire('1111')
+  expect(await signIn('1111')).toBe(ada.id)
+  await teamService.deleteTeamMember(ada.id)
+  // The copy answers while the backend is asked.
+  while (await signIn('1111')) expect(await teamService.isOnline()).toBe(true)
+  goOffline()
+  expect(await signIn('1111')).toBeUndefined()
+})

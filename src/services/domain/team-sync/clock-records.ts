@@ -1,0 +1,145 @@
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { getRecordById, queryRecords } from '@/services/platform/database/records'
+import { deleteRow, insertRows, updateRow } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SyncStatus } from '@/types/sync'
+import type { ClockSession, ShiftLog, StoredClockSession } from '@/types/team'
+
+import { log } from './diagnostics'
+
+// What the clock writes on this device. Each row is its own outbox row: "pending" until the backend has its state.
+
+/** A clock-in or clock-out as it happened. */
+export interface ClockEvent {
+  id: string
+  clock_session_id: string
+  team_member_id: string
+  location_id: string | null
+  action: 'clock_in' | 'clock_out'
+  event_time: string
+  notes: string | null
+  created_at?: string
+  updated_at?: string
+}
+
+type Pending<Row> = Row & { sync_status: 'pending' }
+
+async function orLog<Result>(failure: string, write: () => Promise<Result>, context?: object) {
+  try {
+    return await write()
+  } catch (error) {
+    log('error', failure, error, context)
+    throw error
+  }
+}
+
+/** The backend takes an empty text for a broken id or time. */
+export const emptyAsNull = <Row extends object>(row: Row): Row =>
+  Object.fromEntries(Object.entries(row).map(([field, value]) => [field, value === '' ? null : value])) as Row
+
+async function insertPending<Row extends object>(table: string, row: Row): Promise<Pending<Row>> {
+  const pending = { ...row, sync_status: 'pending' as const }
+  await writeTransaction((tx) => insertRows(tx, table, [emptyAsNull(pending)]))
+  return pending
+}
+
+async function updatePending(table: string, id: string, changes: object): Promise<void> {
+  const pending = { ...changes, sync_status: 'pending', updated_at: new Date().toISOString() }
+  const count = await writeTransaction((tx) => updateRow(tx, table, id, pending))
+  if (count === 0) throw new Error(`${table} has no row ${id}`)
+}
+
+// Sessions
+
+export const createOfflineClockSession = (session: ClockSession): Promise<Pending<ClockSession>> =>
+  orLog('Failed to create offline clock session', async () => {
+    const created = await insertPending('offline_clock_sessions', session)
+    log('info', 'Created offline clock session', { sessionId: session.id })
+    return created
+  })
+
+export const updateOfflineClockSession = (
+  sessionId: string,
+  updates: Partial<Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'notes' | 'is_active'>>,
+): Promise<void> =>
+  orLog('Failed to update offline clock session', async () => {
+    await updatePending('offline_clock_sessions', sessionId, updates)
+    log('info', 'Updated offline clock session', { sessionId, updates })
+  })
+
+type StoredSession = StoredClockSession & { sync_status: SyncStatus; conflict_status: string | null }
+
+export async function getActiveOfflineClockSession(memberId: string): Promise<StoredSession | null> {
+  const ofMember = 'team_member_id = ? AND is_active = 1'
+  const newestFirst = 'clock_in_time DESC'
+  const [session] = await queryRecords<StoredSession>(
+    'offline_clock_sessions',
+    ofMember,
+    [memberId],
+    newestFirst,
+  )
+  return session ?? null
+}
+
+export const getOfflineClockSessionById = (id: string): Promise<StoredSession | null> =>
+  getRecordById('offline_clock_sessions', id)
+
+// Shift logs
+
+export const createOfflineShiftLog = (shiftLog: ShiftLog): Promise<Pending<ShiftLog>> =>
+  orLog('Failed to create offline shift log', async () => {
+    const created = await insertPending('offline_shift_logs', shiftLog)
+    log('info', 'Created offline shift log', { shiftLogId: shiftLog.id })
+    return created
+  })
+
+export const updateOfflineShiftLog = (
+  shiftLogId: string,
+  updates: Partial<Pick<ShiftLog, 'clock_out_time' | 'actual_hours' | 'status' | 'notes'>>,
+): Promise<void> =>
+  orLog('Failed to update offline shift log', async () => {
+    await updatePending('offline_shift_logs', shiftLogId, updates)
+    log('info', 'Updated offline shift log', { shiftLogId, updates })
+  })
+
+export async function getActiveOfflineShiftLog(memberId: string): Promise<ShiftLog | null> {
+  const ofMember = `team_member_id = ? AND status = 'active'`
+  const [shiftLog] = await queryRecords<ShiftLog>(
+    'offline_shift_logs',
+    ofMember,
+    [memberId],
+    'clock_in_time DESC',
+  )
+  return shiftLog ?? null
+}
+
+// Events
+
+export const queueClockEvent = (
+  event: ClockEvent,
+): Promise<Pending<ClockEvent> & { sync_attempts: number }> =>
+  orLog(
+    'Failed to queue clock event',
+    async () => {
+      const queued = { ...event, sync_status: 'pending' as const, sync_attempts: 0 }
+      await writeTransaction(async (tx) => {
+        await deleteRow(tx, 'offline_clock_events', event.id)
+        await insertRows(tx, 'offline_clock_events', [queued])
+      })
+      return queued
+    },
+    { eventId: event.id },
+  )
+
+// All
+
+export async function getPendingSyncCount(): Promise<number> {
+  const [row] = await executeSelectQuery<{ count: number }>(
+    `SELECT count(*) AS count FROM (
+       SELECT sync_status FROM offline_clock_events
+       UNION ALL SELECT sync_status FROM offline_clock_sessions
+       UNION ALL SELECT sync_status FROM offline_shift_logs
+     ) WHERE sync_status = 'pending'`,
+  )
+  return row?.count ?? 0
+}

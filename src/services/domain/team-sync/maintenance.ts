@@ -1,0 +1,50 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+
+import { log, warnOnFailure } from './diagnostics'
+import { cacheJobRoles, cacheShifts } from './directory-copies'
+import { cacheTeamMembers } from './member-copies'
+
+/** Renews the copies of roles, staff and shifts. The number of rows. */
+export async function pullDirectory(ownerId: string): Promise<number> {
+  const owned = { business_owner_id: ownerId }
+  async function pull<Row>(
+    makeQuery: Parameters<typeof readAllPages<Row>>[0],
+    keep: (rows: Row[]) => Promise<void>,
+  ) {
+    const { data } = await readAllPages(makeQuery)
+    // A late answer must not leave one account's staff in the copy of the next.
+    if (!data?.length || (await getCurrentUserId()) !== ownerId) return 0
+    await keep(data)
+    return data.length
+  }
+  const roles = await pull(
+    () => supabase.from('job_roles').select('*').match(owned).order('level', { ascending: false }),
+    cacheJobRoles,
+  )
+  const members = await pull(
+    () => supabase.from('team_members').select('*').match(owned).order('pin_code'),
+    cacheTeamMembers,
+  )
+  const shifts = await pull(
+    () => supabase.from('pos_shifts').select('*').match({ user_id: ownerId, is_active: true }),
+    cacheShifts,
+  )
+  return roles + members + shifts
+}
+
+/** Deletes what the backend has long had. */
+export const cleanupSyncedRecords = (days = 30): Promise<void> =>
+  warnOnFailure('Failed to clean up synced records', undefined, async () => {
+    const cutOff = new Date()
+    cutOff.setDate(cutOff.getDate() - days)
+    const isOld = `sync_status = 'synced' AND updated_at < ?`
+    await writeTransaction(async (tx) => {
+      const values = [cutOff.toISOString()]
+      await tx.run(`DELETE FROM offline_clock_sessions WHERE ${isOld} AND is_active = 0`, values)
+      await tx.run(`DELETE FROM offline_shift_logs WHERE ${isOld} AND status <> 'active'`, values)
+    })
+    log('info', `Cleaned up synced records older than ${days} days`)
+  })
