@@ -56,8 +56,8 @@ test('several inclusive taxes share what the price holds, and are listed before 
   const city = aTax({ name: 'City', rate: 2 })
   const { items } = totalsOf([aLine({ totalPrice: 120 })], 0, taxRulesOf([levy, vat, city], []))
   expect(items[0]!.taxDetails).toMatchObject([
-    { name: 'VAT', method: 'inclusive', amount: 18 },
-    { name: 'City', method: 'inclusive', amount: 2 },
+    { name: 'VAT', method: 'inclusive', amount: expect.closeTo(18) },
+    { name: 'City', method: 'inclusive', amount: expect.closeTo(2) },
     { name: 'Levy', method: 'additive', amount: 12, rate: 10, tax_id: levy.id },
   ])
 })

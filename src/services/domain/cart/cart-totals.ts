@@ -27,17 +27,17 @@ function taxesOf(line: CartLine, { taxes, taxIdsOfItem }: TaxRules): Tax[] {
 
 /** Inclusive taxes are already inside the base and are taken out together; additive ones come on top. */
 export function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
-  const inclusive = taxes.filter((tax) => tax.collection_method === 'inclusive')
-  const additive = taxes.filter((tax) => tax.collection_method !== 'inclusive')
-  const net = base / (1 + inclusive.reduce((sum, { rate }) => sum + rate / 100, 0))
-  const entry = (taxed: number, method: CartLineTax['method']) => (tax: Tax) => ({
-    tax_id: tax.id,
-    name: tax.name,
-    rate: tax.rate,
-    method,
-    amount: (taxed * tax.rate) / 100,
-  })
-  return [...inclusive.map(entry(net, 'inclusive')), ...additive.map(entry(base, 'additive'))]
+  const inclusive: CartLineTax[] = []
+  const additive: CartLineTax[] = []
+  let inclusiveRate = 0
+  for (const { id: tax_id, name, rate, collection_method: method } of taxes) {
+    const isInclusive = method === 'inclusive'
+    if (isInclusive) inclusiveRate += rate / 100
+    const entry = { tax_id, name, rate, method, amount: (base * rate) / 100 }
+    ;(isInclusive ? inclusive : additive).push(entry)
+  }
+  for (const tax of inclusive) tax.amount /= 1 + inclusiveRate
+  return [...inclusive, ...additive]
 }
 
 /** For what a line's taxes were worked out: most lines are the same after a change elsewhere in the cart. */

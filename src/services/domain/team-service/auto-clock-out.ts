@@ -1,19 +1,20 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
-import type { ClockSession } from '@/types/team'
+import type { ClockSession, StoredClockSession } from '@/types/team'
 
 import { teamSyncService } from '../team-sync/team-sync-service'
 import { listOpenOnBackend } from './backend-sessions'
 import { inTurn, listOpenSessions } from './held-session'
 import { hoursBetween, hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
+import { askBriefly } from './patience'
 
 const NOTE = 'Auto clock-out on app restart/sign-out'
 
 type Closing = Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'is_active' | 'notes'>
 
 /** A device clock that was set back takes no hours away. */
-const closeAt = (time: string, session: Partial<ClockSession>): Closing => ({
+const closeAt = (time: string, session: StoredClockSession): Closing => ({
   clock_out_time: time,
   total_hours: session.clock_in_time ? Math.max(0, hoursBetween(session.clock_in_time, time)) : 0,
   is_active: false,
@@ -71,7 +72,7 @@ export async function autoClockOutActiveSessions(
     if (!ownerId) return console.log('[TeamService] No user ID found for auto clock out')
     console.log('[TeamService] Checking for active sessions to auto clock out...')
     await inTurn(() => closeOnDevice(operator, locationId))
-    await closeOnBackend(ownerId, locationId)
+    await askBriefly('Automatic clock-out', () => closeOnBackend(ownerId, locationId))
     if (!locationId || operator.currentSession?.location_id === locationId) {
       setOperator(operator, null, null, null)
     }

@@ -1,7 +1,6 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
-import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll } from '../owner-catalog'
@@ -9,9 +8,7 @@ import { teamSyncService } from '../team-sync/team-sync-service'
 import { isOnline, normalizeTeamMember } from './directory'
 import { findHeldSession } from './held-session'
 import { type Operator, setOperator } from './operator'
-
-/** A cashier is waiting: over a dead link the answer would take 20 seconds. */
-export const PATIENCE_MS = 2000
+import { askBriefly } from './patience'
 
 /** The open sessions of the owner's members at all registers, newest first. */
 export async function listOpenOnBackend(
@@ -53,7 +50,7 @@ export async function getCurrentActiveSession(
     const locationId = givenLocationId || getCurrentLocationId()
     const held = await findHeldSession(operator, locationId)
     if (held) return held
-    const found = await withRecoveryTimeout(findElsewhere(locationId), PATIENCE_MS, 'Active session lookup')
+    const found = await askBriefly('Active session lookup', () => findElsewhere(locationId))
     // Whoever clocked in meanwhile stays the operator.
     if (found && !operator.currentSession) setOperator(operator, found, found.team_member ?? null, null)
     return operator.currentSession

@@ -1,4 +1,4 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
 import { aSession } from '../../../../test/team'
 
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
@@ -11,7 +11,6 @@ import { inTurn } from './held-session'
 import { hoursWorked } from './hours'
 import { teamService } from './team-service'
 
-let ownerId: string
 let harbour: string
 let ada: TeamMember
 let ben: TeamMember
@@ -25,7 +24,7 @@ beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
   teamService.clearCurrentSession()
   await clearAllOfflineDatabaseData()
-  ownerId = await signInNewOwner()
+  await signInNewOwner()
   harbour = openShop()
   ada = await hire('Ada', '1111')
   ben = await hire('Ben', '2222')
@@ -35,7 +34,8 @@ afterEach(goOnline)
 /** What follows a clock-in or clock-out in the background has been written. */
 const settle = () => inTurn(async () => undefined)
 
-const shiftLogs = () => executeSelectQuery<ShiftLog>('SELECT * FROM offline_shift_logs ORDER BY clock_in_time')
+const shiftLogs = () =>
+  executeSelectQuery<ShiftLog>('SELECT * FROM offline_shift_logs ORDER BY clock_in_time')
 const events = () =>
   executeSelectQuery<{ action: string; notes: string }>('SELECT * FROM offline_clock_events ORDER BY rowid')
 const operator = () => [
@@ -142,7 +142,7 @@ describe('a session of another register', () => {
 
   beforeEach(async () => {
     elsewhere = aSession({ team_member_id: ada.id, location_id: harbour })
-    const row = { ...elsewhere, created_at: undefined }
+    const { team_member: _, ...row } = elsewhere
     await supabase.from('clock_sessions').insert(row).throwOnError()
   })
 
@@ -159,11 +159,6 @@ describe('a session of another register', () => {
     await settle()
     await teamService.syncOfflineClockSessions()
     expect(await onBackend(elsewhere.id)).toMatchObject({ is_active: false, team_member_id: ada.id })
-  })
-
-  test('is not waited for over a dead link', async () => {
-    await failNext(ownerId, 'GET', 'clock_sessions', 'hang')
-    expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()
   })
 })
 
@@ -227,4 +222,18 @@ describe('the clock gate', () => {
       'Offline with no cached non-owner team members',
     )
   })
+})
+
+// The last one: for a while after it, the backend is not asked.
+test('a dead link keeps nobody from clocking in or selling', async () => {
+  const requests = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
+  expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()
+  const asked = requests.mock.calls.length
+  expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()
+  expect(await teamService.getActiveShiftLog(ben.id)).toBeNull()
+  const session = await teamService.clockIn(ada.id)
+  expect(await teamService.getActiveShiftLog(ada.id)).toMatchObject({ clock_session_id: session.id })
+  await teamService.autoClockOutActiveSessions(harbour)
+  expect(operator()).toEqual(nobody)
+  expect(requests).toHaveBeenCalledTimes(asked)
 })

@@ -4,6 +4,7 @@ import { isOnlineState } from '@/services/platform/network-handler'
 import type { JobRole, TeamMember } from '@/types/team'
 
 import { normalizeMemberPermissionOverrides, normalizePermissions } from '../team-permissions'
+import type { StoredTeamMember } from '../team-sync/member-copies'
 import { teamSyncService } from '../team-sync/team-sync-service'
 
 // How roles and members are read: the backend first, this device's copy where it cannot answer
@@ -67,7 +68,6 @@ export const getCachedJobRoles = async (): Promise<JobRole[]> =>
 
 /** Inactive ones too, wherever they work. */
 export async function getCachedTeamMembers(): Promise<TeamMember[]> {
-  const rows =
-    await queryRecords<Parameters<typeof teamSyncService.hydrateCachedTeamMember>[0]>('offline_team_members')
+  const rows = await queryRecords<StoredTeamMember>('offline_team_members')
   return rows.map((row) => normalizeTeamMember(teamSyncService.hydrateCachedTeamMember(row, [])))
 }

@@ -1,5 +1,6 @@
 import { backend } from '../../../../test/backend'
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { until } from '../../../../test/until'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
@@ -53,8 +54,12 @@ test('empty ids are none, an empty location is the current one', async () => {
   const ada = await hire('1111', { job_role_id: '', department_id: ' ', location_id: '' })
   expect(ada).toMatchObject({ job_role_id: null, department_id: null, location_id: harbour, is_active: true })
   const market = openShop()
-  expect(await teamService.updateTeamMember(ada.id, { last_name: 'L.' })).toMatchObject({ location_id: harbour })
-  expect(await teamService.updateTeamMember(ada.id, { location_id: '' })).toMatchObject({ location_id: market })
+  expect(await teamService.updateTeamMember(ada.id, { last_name: 'L.' })).toMatchObject({
+    location_id: harbour,
+  })
+  expect(await teamService.updateTeamMember(ada.id, { location_id: '' })).toMatchObject({
+    location_id: market,
+  })
 })
 
 test('a location’s staff, from the backend and then from this device', async () => {
@@ -82,9 +87,11 @@ test('a location’s staff, from the backend and then from this device', async (
 
 test('without a copy, a failed read fails', async () => {
   await failNext(ownerId, 'GET', 'team_members')
-  await expect(teamService.getTeamMembers()).rejects.toThrow()
+  await expect(teamService.getTeamMembers()).rejects.toMatchObject({ message: expect.any(String) })
   goOffline()
-  await expect(teamService.getJobRoles()).rejects.toThrow('Network request failed')
+  await expect(teamService.getJobRoles()).rejects.toMatchObject({
+    message: expect.stringContaining('Network request failed'),
+  })
 })
 
 test('an answer that comes after a change of account leaves no staff behind', async () => {
@@ -105,17 +112,13 @@ interface Mail {
   html: string
 }
 
-async function readMails(address: string): Promise<Mail[]> {
-  for (;;) {
-    const mails = (await (await fetch(`${backend.mailUrl}?to=${address}`)).json()) as Mail[]
-    if (mails.length > 0) return mails
-  }
-}
+const findMail = async (address: string) =>
+  ((await (await fetch(`${backend.mailUrl}?to=${address}`)).json()) as Mail[])[0]
 
 test('a member with an address is mailed the PIN', async () => {
   const email = `${randomUUID()}@example.com`
   await hire('1111', { email, preferred_name: '<b>Ada</b>' })
-  const [mail] = await readMails(email)
+  const mail = await until(() => findMail(email))
   expect(mail).toMatchObject({
     subject: 'Your POS access details',
     text: [
@@ -125,5 +128,5 @@ test('a member with an address is mailed the PIN', async () => {
       'Use this PIN to clock in/out and sign in to POS features allowed by your role.',
     ].join('\n'),
   })
-  expect(mail!.html).toContain('Welcome to the team, &lt;b&gt;Ada&lt;/b&gt;!')
+  expect(mail.html).toContain('Welcome to the team, &lt;b&gt;Ada&lt;/b&gt;!')
 })

@@ -36,14 +36,16 @@ test('the owner gets the PIN asked for, and keeps it', async () => {
 /** The backend as it was before the procedure took this argument. */
 function withoutArgument(name: string) {
   const request = globalThis.fetch
-  jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) =>
-    String(url).includes('/ensure_owner_team_member') && String(init?.body).includes(name)
-      ? new Response(
-          JSON.stringify({ code: 'PGRST202', message: 'function ensure_owner_team_member does not exist' }),
-          { status: 404 },
-        )
-      : request(url, init),
-  )
+  jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (url, init) =>
+      String(url).includes('/ensure_owner_team_member') && String(init?.body).includes(name)
+        ? new Response(
+            JSON.stringify({ code: 'PGRST202', message: 'function ensure_owner_team_member does not exist' }),
+            { status: 404 },
+          )
+        : request(url, init),
+    )
 }
 
 test.each([

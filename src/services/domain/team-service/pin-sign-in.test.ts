@@ -1,4 +1,5 @@
 import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { until } from '../../../../test/until'
 
 import { getDebugLogs } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
@@ -50,7 +51,7 @@ test('who has left signs in no more once the backend was heard', async () => {
   expect(await signIn('1111')).toBe(ada.id)
   await teamService.deleteTeamMember(ada.id)
   // The copy answers while the backend is asked.
-  while (await signIn('1111')) expect(await teamService.isOnline()).toBe(true)
+  await until(async () => !(await signIn('1111')))
   goOffline()
   expect(await signIn('1111')).toBeUndefined()
 })

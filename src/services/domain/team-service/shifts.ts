@@ -1,14 +1,13 @@
 import { supabase } from '@/services/platform/supabase'
 import type { Shift, ShiftLog } from '@/types/team'
-import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 import { getBusinessDayMoment } from '@/utils/report-day'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { logFailure } from '../pos-service/catalog-pattern'
-import { PATIENCE_MS } from './backend-sessions'
 import { findOpenShiftLog, inTurn } from './held-session'
 import { hoursWorked } from './hours'
 import type { Operator } from './operator'
+import { askBriefly } from './patience'
 
 const withShift = '*, shift:pos_shifts(id, name, color, start_time, end_time)'
 
@@ -51,7 +50,7 @@ export async function getActiveShiftLog(operator: Operator, memberId: string): P
   try {
     operator.currentShiftLog =
       (await findOnDevice(operator, memberId)) ??
-      (await withRecoveryTimeout(findOnBackend(memberId), PATIENCE_MS, 'Active shift log lookup'))
+      (await askBriefly('Active shift log lookup', () => findOnBackend(memberId)))
     return operator.currentShiftLog
   } catch (error) {
     console.error('[TeamService] Error getting active shift log:', error)

@@ -1,0 +1,32 @@
+import { getNetworkState } from '@/services/platform/device/network-state'
+import { isOnlineState } from '@/services/platform/network-handler'
+import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
+import { supabaseAnonKey, supabaseUrl } from '@/services/platform/supabase'
+
+const PATIENCE_MS = 3000
+
+/** Whether the backend answers now; the state of the network only tells that it might. Never throws. */
+export async function isNetworkAvailable(): Promise<boolean> {
+  if (isForcedOfflineModeEnabled()) return false
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), PATIENCE_MS)
+  try {
+    // A cashier may be waiting: a network that is known to be away needs no three seconds to prove it.
+    if (!isOnlineState(await getNetworkState())) return false
+    // The address at which the network state, too, looks for the backend
+    const { ok } = await fetch(`${supabaseUrl}/auth/v1/settings`, {
+      headers: { apikey: supabaseAnonKey },
+      signal: abort.signal,
+    })
+    return ok
+  } catch {
+    return false
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export async function getNetworkStatus(): Promise<{ isConnected: boolean; isInternetReachable: boolean }> {
+  const isAvailable = await isNetworkAvailable()
+  return { isConnected: isAvailable, isInternetReachable: isAvailable }
+}

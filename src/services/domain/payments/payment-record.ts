@@ -1,0 +1,135 @@
+import { md5 } from '@noble/hashes/legacy.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+
+import { randomUUID } from '@/services/platform/device/random'
+import { supabaseUrl } from '@/services/platform/supabase'
+
+/** A sale as its recorder answers it. */
+export interface RecordedPayment {
+  id: number
+  reference: string
+  /** The id is this device's own: the backend does not have the sale yet and will give it another number. */
+  isLocal: boolean
+}
+
+export type PaymentStatus = 'completed' | 'Success' | 'Pending' | 'unpaid' | 'partial' | 'paid'
+
+export type PaymentApiSource =
+  | 'TERMINAL'
+  | 'CARD_PAYMENT'
+  | 'QUENDARIX'
+  | 'SPLIT'
+  | 'CREDIT_SALE'
+  | 'CHEQUE'
+  | 'OTHER'
+  | 'GIFT_CERTIFICATE'
+  | 'COMPLIMENTARY'
+  | 'LIPA_NAMBA'
+  | 'DELIVERY_SERVICE'
+  | 'MOBILE_MONEY_GATEWAY'
+
+// Providers
+
+export interface PaymentProvider {
+  name: string
+  id: number
+}
+
+export const CASH_PROVIDER: PaymentProvider = { name: 'Cash', id: 9 }
+
+export const CARD_PROVIDERS = {
+  VISA: { name: 'Visa', id: 6 },
+  MASTERCARD: { name: 'MasterCard', id: 7 },
+  GENERIC: { name: 'Card', id: 8 },
+} satisfies Record<string, PaymentProvider>
+
+export const getCardProvider = (cardType: string): PaymentProvider =>
+  Object.hasOwn(CARD_PROVIDERS, cardType)
+    ? CARD_PROVIDERS[cardType as keyof typeof CARD_PROVIDERS]
+    : CARD_PROVIDERS.GENERIC
+
+// References
+
+const randomBelow = (limit: number) => Math.floor(Math.random() * limit)
+
+export const generateUniqueReference = (): string =>
+  `REZ${String(Date.now()).slice(-10)}${String(randomBelow(10_000)).padStart(4, '0')}`
+
+export const generatePrefixedReference = (prefix: 'MORE' | 'SPLIT'): string =>
+  `${prefix}-${Date.now()}-${randomBelow(1000)}`
+
+/** The identity of a sale: made before the first try to record it, and the same at every further one. */
+export const generateClientTxnId = (): string => randomUUID()
+
+// What the mobile-money gateway wants to see
+
+/** The name by which it knows the business. */
+const gatewayClientUsername = 'register'
+
+export const formatDate = (date: Date): string =>
+  [
+    String(date.getDate()).padStart(2, '0'),
+    String(date.getMonth() + 1).padStart(2, '0'),
+    date.getFullYear(),
+  ].join('-')
+
+export const generateHash = (username: string, date: Date): string =>
+  bytesToHex(md5(utf8ToBytes(`${username}|${formatDate(date)}`)))
+
+export const gatewayColumns = (now: Date) => ({
+  callback: `${supabaseUrl}/functions/v1/payment-callback`,
+  hash: generateHash(gatewayClientUsername, now),
+  client_username: gatewayClientUsername,
+})
+
+// Payments that the shop takes by itself and only notes here
+
+const ownNames = (api_source: PaymentApiSource, names: string[]) =>
+  Object.fromEntries(names.map((name) => [name, { payment_method: name, api_source }]))
+
+const manualPayments: Record<string, { payment_method: string; api_source: PaymentApiSource }> = {
+  Cheque: { payment_method: 'cheque', api_source: 'CHEQUE' },
+  'Other Gift Card or Certificate': { payment_method: 'Gift or Certificate', api_source: 'GIFT_CERTIFICATE' },
+  Complimentary: { payment_method: 'complimentary', api_source: 'COMPLIMENTARY' },
+  ...ownNames('LIPA_NAMBA', ['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay']),
+  ...ownNames('CARD_PAYMENT', ['NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal']),
+  ...ownNames('DELIVERY_SERVICE', ['Piki', 'Duka Direct', 'Chat Soko']),
+}
+
+export function manualPaymentColumns(paymentType: string, selectedNetwork?: string | null) {
+  if (paymentType === 'Lipa Namba / Till Number')
+    return { payment_method: selectedNetwork || 'Lipa Namba', api_source: 'LIPA_NAMBA' as const }
+  return Object.hasOwn(manualPayments, paymentType)
+    ? manualPayments[paymentType]!
+    : { payment_method: 'others', api_source: 'OTHER' as const }
+}
+
+// Credit sales
+
+interface Credit {
+  total: number
+  paid: number
+  note: string
+  dueDate: string | null
+  /** ISO time of the sale. */
+  date: string
+}
+
+export function creditSaleColumns({ total, paid, note, dueDate, date }: Credit) {
+  const balance = Math.max(0, total - paid)
+  const payment_status: PaymentStatus = paid <= 0 ? 'unpaid' : paid >= total ? 'paid' : 'partial'
+  return {
+    payment_status,
+    callback_status: payment_status === 'paid' ? 'Success' : 'Pending',
+    response_desc: note || `Credit sale - Balance: ${balance}`,
+    provider_metadata: {
+      credit_sale: true,
+      total_amount: total,
+      amount_paid: paid,
+      balance_due: balance,
+      customer_note: note,
+      due_date: dueDate,
+      payment_history: [{ amount: paid, date, method: paid > 0 ? 'initial_payment' : 'no_payment' }],
+    },
+  }
+}

@@ -1,0 +1,260 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { supabase } from '@/services/platform/supabase'
+import { withRecoveryTimeout } from '@/utils/recovery-timeout'
+
+import type { PaymentAttributionOverride } from './attribution'
+import { findKeptSale, finishSale, makeSale, type Sale } from './make-sale'
+import type { SaleLine } from './payment-lines'
+import { assertManualRecordedPaymentPolicy, assertPaymentPolicy } from './payment-policy'
+import {
+  CASH_PROVIDER,
+  creditSaleColumns,
+  gatewayColumns,
+  generatePrefixedReference,
+  getCardProvider,
+  manualPaymentColumns,
+  type PaymentProvider,
+  type RecordedPayment,
+} from './payment-record'
+import { normalizeSplitPaymentMethod, type SplitPaymentPart, splitSummary } from './split-methods'
+
+// One recorder for each way of paying. Each takes a `clientTxnId` last: whoever may have to repeat a recording (after a
+// failure, a reload, a double tap) makes one with `generateClientTxnId` before the first try and passes the same again.
+// The sale is then completed, never made twice.
+
+/** Money that the shop has taken by itself. */
+const takenHere = {
+  callback: 'N/A',
+  hash: 'N/A',
+  client_username: 'terminal_user',
+  mobile_no: 'N/A',
+  callback_status: 'Success',
+  payment_status: 'completed',
+  provider_id: null,
+  product: 'Terminal Sale',
+}
+
+const withoutResidue = (amount: number) => Number(amount.toFixed(6))
+
+export async function storeCashPaymentInfo(
+  amount: number,
+  reference: string,
+  amountTendered: number,
+  customerId?: string | null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  cartItems: readonly SaleLine[] = [],
+  attribution?: PaymentAttributionOverride | null,
+  clientTxnId?: string,
+): Promise<RecordedPayment> {
+  const change = withoutResidue(amountTendered - amount)
+  return makeSale({
+    tag: 'storeCashPaymentInfo',
+    assertAllowed: () => assertPaymentPolicy('sale.cash', amount),
+    payment: {
+      ...takenHere,
+      ...{
+        amount,
+        reference,
+        customer_id: customerId,
+        discount_amount: discountAmount,
+        discount_id: discountId,
+      },
+      api_source: 'TERMINAL',
+      payment_method: 'cash',
+      provider_id: CASH_PROVIDER.id,
+      response_desc: `Amount tendered: ${amountTendered}, Change: ${change}`,
+    },
+    lines: cartItems,
+    attribution,
+    isOnline: true,
+    clientTxnId,
+  })
+}
+
+export async function storeCardPaymentInfo(
+  amount: number,
+  reference: string,
+  cardType = 'GENERIC',
+  customerId?: string | null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  cartItems: readonly SaleLine[] = [],
+  isOnline = true,
+  attribution?: PaymentAttributionOverride | null,
+  clientTxnId?: string,
+): Promise<RecordedPayment> {
+  return makeSale({
+    tag: 'storeCardPaymentInfo',
+    assertAllowed: () => assertPaymentPolicy(isOnline ? 'sale.card.online' : 'sale.card.offline', amount),
+    payment: {
+      ...gatewayColumns(new Date()),
+      ...{
+        amount,
+        reference,
+        customer_id: customerId,
+        discount_amount: discountAmount,
+        discount_id: discountId,
+      },
+      api_source: 'CARD_PAYMENT',
+      payment_method: 'card',
+      provider_id: getCardProvider(cardType).id,
+      product: 'POS_SALE',
+      mobile_no: '',
+      callback_status: 'Success',
+      payment_status: 'Success',
+    },
+    lines: cartItems,
+    attribution,
+    isOnline,
+    clientTxnId,
+  })
+}
+
+/** Before the customer has confirmed: the gateway's answer changes the status. */
+export async function storeMobilePaymentInfo(
+  amount: number,
+  reference: string,
+  phoneNumber: string,
+  provider: PaymentProvider,
+  customerId?: string | null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  cartItems: readonly SaleLine[] = [],
+  isOnline = true,
+  attribution?: PaymentAttributionOverride | null,
+  clientTxnId?: string,
+): Promise<RecordedPayment> {
+  return makeSale({
+    tag: 'storeMobilePaymentInfo',
+    assertAllowed: () => assertPaymentPolicy('sale.card.online', amount),
+    payment: {
+      ...gatewayColumns(new Date()),
+      ...{
+        amount,
+        reference,
+        customer_id: customerId,
+        discount_amount: discountAmount,
+        discount_id: discountId,
+      },
+      api_source: 'QUENDARIX',
+      payment_method: 'mobile',
+      provider_id: provider.id,
+      product: 'POS_SALE',
+      mobile_no: phoneNumber,
+      callback_status: 'Pending',
+      payment_status: 'Pending',
+    },
+    lines: cartItems,
+    attribution,
+    isOnline,
+    clientTxnId,
+  })
+}
+
+/** A payment that the shop tracks by hand: a cheque, a till number, a bank's own terminal, a delivery service. */
+export async function recordMorePaymentOption(
+  amount: number,
+  paymentType: string,
+  selectedNetwork?: string | null,
+  note?: string | null,
+  cartItems: readonly SaleLine[] = [],
+  customerId?: string | null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  isOnline = true,
+  clientTxnId?: string,
+): Promise<RecordedPayment> {
+  return makeSale({
+    tag: 'recordMorePaymentOption',
+    assertAllowed: () => assertManualRecordedPaymentPolicy(paymentType, amount),
+    payment: {
+      ...takenHere,
+      ...{ amount, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      ...manualPaymentColumns(paymentType, selectedNetwork),
+      reference: generatePrefixedReference('MORE'),
+      response_desc: note || `${paymentType} payment recorded`,
+    },
+    lines: cartItems,
+    isOnline,
+    clientTxnId,
+  })
+}
+
+async function findOnBackend(reference: string): Promise<RecordedPayment | null> {
+  try {
+    const search = supabase.from('payments').select('id, reference').eq('reference', reference).maybeSingle()
+    const { data } = await withRecoveryTimeout(search.throwOnError(), 2000, 'Payment lookup')
+    return data && { ...data, isLocal: false }
+  } catch (error) {
+    console.warn('[recordSplitPayment] The backend could not be asked for the payment:', error)
+    return null
+  }
+}
+
+/** One sale paid in several parts. With a reference it can be repeated: the sale is then completed, not made twice. */
+export async function recordSplitPayment(
+  amount: number,
+  parts: readonly SplitPaymentPart[],
+  cartItems: readonly SaleLine[] = [],
+  customerId?: string | null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  isOnline = true,
+  reference?: string,
+): Promise<RecordedPayment | null> {
+  const isAllCash = parts.every((part) => normalizeSplitPaymentMethod(part) === 'cash')
+  const sale: Sale = {
+    tag: 'recordSplitPayment',
+    assertAllowed: () => assertManualRecordedPaymentPolicy(isAllCash ? 'Cash' : 'Split', amount),
+    payment: {
+      ...takenHere,
+      ...{ amount, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      reference: reference || generatePrefixedReference('SPLIT'),
+      api_source: 'SPLIT',
+      payment_method: 'split',
+      response_desc: splitSummary(amount, parts),
+    },
+    lines: cartItems,
+    isOnline,
+  }
+  if (!reference) return makeSale(sale)
+  const kept = await findKeptSale('reference', reference)
+  if (kept) return finishSale(kept, sale)
+  return (isOnline && (await findOnBackend(reference))) || makeSale(sale)
+}
+
+/** A sale that is paid later, in whole or in part. */
+export async function storeCreditSalePayment(
+  totalAmount: number,
+  amountPaid: number,
+  reference: string,
+  customerId: string,
+  customerNote = '',
+  dueDate: string | null = null,
+  discountAmount = 0,
+  discountId: string | null = null,
+  cartItems: readonly SaleLine[] = [],
+  isOnline = true,
+  clientTxnId?: string,
+): Promise<RecordedPayment> {
+  if (!(await getCurrentUserId())) throw new Error('Authentication required')
+  const [total, paid] = [Number(totalAmount) || 0, Number(amountPaid) || 0]
+  const date = new Date().toISOString()
+  return makeSale({
+    tag: 'storeCreditSalePayment',
+    payment: {
+      ...takenHere,
+      ...{ reference, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      ...creditSaleColumns({ total, paid, note: customerNote, dueDate, date }),
+      amount: total,
+      api_source: 'CREDIT_SALE',
+      payment_method: 'credit',
+      product: 'Credit Sale',
+      created_at: date,
+    },
+    lines: cartItems,
+    isOnline,
+    clientTxnId,
+  })
+}

@@ -1,0 +1,54 @@
+/** What one part of a sale was paid with, in the words of whoever took it. */
+export interface SplitPaymentPart {
+  amount: number
+  paymentType?: string
+  paymentMethod?: string
+  selectedNetwork?: string
+}
+
+const displayLabels = [
+  ...['Voda Lipa', 'Airtel Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay', 'Airtel Money', 'M-Pesa'],
+  ...['Mixx by Yas', 'NMB', 'CRDB', 'SELCOM', 'ABSA', 'EXIM', 'DTB', 'Stanbic', 'PesaPal'],
+  ...['Piki', 'Duka Direct', 'Chat Soko'],
+]
+
+export const normalizePaymentLabel = (text?: string | null): string =>
+  (text ?? '').trim().toLowerCase().replace(/[_-]+/g, ' ').replace(/\s+/g, ' ')
+
+export const SPLIT_PAYMENT_METHOD_LABELS: ReadonlyMap<string, string> = new Map([
+  ...displayLabels.map((label) => [normalizePaymentLabel(label), label] as const),
+  ['vodacom', 'Voda Lipa'],
+  ['mpesa', 'M-Pesa'],
+])
+
+const commonMethods: readonly [method: string, labels: string[]][] = [
+  ['mobile', ['mobile', 'mobile money', 'lipa namba', 'lipa namba / till number']],
+  ['card', ['card', 'card payment', 'card payments']],
+  ['cheque', ['cheque', 'check']],
+  ['Gift or Certificate', ['gift or certificate', 'other gift card or certificate', 'gift certificate']],
+  ['complimentary', ['complimentary']],
+]
+
+export function normalizeSplitPaymentMethod(part: Partial<SplitPaymentPart>): string {
+  const labels = [part.paymentMethod, part.selectedNetwork, part.paymentType].map(normalizePaymentLabel)
+  if (labels.some((label) => label === 'cash' || label === 'cash payment')) return 'cash'
+  const named = labels.find((label) => SPLIT_PAYMENT_METHOD_LABELS.has(label))
+  if (named) return SPLIT_PAYMENT_METHOD_LABELS.get(named)!
+  return commonMethods.find(([, known]) => labels.some((label) => known.includes(label)))?.[0] ?? 'others'
+}
+
+export const getSplitPaymentDisplayLabel = (part: Partial<SplitPaymentPart>): string | null =>
+  (part.selectedNetwork || part.paymentMethod || part.paymentType || '').trim() || null
+
+/** The backend makes the parts' rows from it. */
+export const splitSummary = (total: number, parts: readonly SplitPaymentPart[]): string =>
+  JSON.stringify({
+    split: {
+      total,
+      parts: parts.map((part) => ({
+        ...part,
+        paymentMethod: normalizeSplitPaymentMethod(part),
+        displayMethod: getSplitPaymentDisplayLabel(part),
+      })),
+    },
+  })

@@ -1,0 +1,152 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { insertRows } from '@/services/platform/database/rows'
+import { decrementStock, validateLocalVariationStock } from '@/services/platform/database/stock'
+import { randomUUID } from '@/services/platform/device/random'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import { useTeamStore } from '@/store/useTeamStore'
+
+import { syncPendingInventoryMovements } from './inventory-sync'
+import { getNetworkStatus } from './network-probe'
+import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
+
+/** What a sale takes of one variation. */
+export interface SaleStockRequirement {
+  variationId: string
+  quantity: number
+  itemName: string
+}
+
+// What has to be in stock
+
+type Loose = Record<string, unknown>
+
+const isStockTrackingDisabled = (flag: unknown): boolean =>
+  flag === false || flag === 0 || flag === 'false' || flag === '0'
+
+const ownFlags = ['', 'item_', 'variation_'].map((prefix) => `${prefix}track_stock`)
+const ownCamelFlags = ['trackStock', 'itemTrackStock', 'variationTrackStock']
+
+export function isCartItemStockTracked(line: SaleLine): boolean {
+  const fields = line as Loose
+  const nested = ['item', 'variation', 'variationInfo'].flatMap((name) => {
+    const { track_stock, trackStock } = Object(fields[name]) as Loose
+    return [track_stock, trackStock]
+  })
+  const own = [...ownFlags, ...ownCamelFlags].map((name) => fields[name])
+  return ![...own, ...nested].some(isStockTrackingDisabled)
+}
+
+const getCartItemName = (line: SaleLine): string => {
+  const { name, item_name, variation_name } = line as Loose
+  return String(name || item_name || variation_name || 'this item')
+}
+
+/** One for each variation, in the order of the lines. */
+export function buildTrackedCartStockRequirements(lines: readonly SaleLine[]): SaleStockRequirement[] {
+  const requirements = new Map<string, SaleStockRequirement>()
+  for (const line of normalizeCartItemsForPayment(lines)) {
+    const variationId = line.variation_id
+    if (!variationId || !isCartItemStockTracked(line)) continue
+    const known = requirements.get(variationId)
+    if (known) known.quantity += line.quantity
+    else
+      requirements.set(variationId, {
+        variationId,
+        quantity: line.quantity,
+        itemName: getCartItemName(line),
+      })
+  }
+  return [...requirements.values()]
+}
+
+// Refusals
+
+const shortageText = ({ itemName, quantity }: SaleStockRequirement, available: number): string =>
+  available > 0
+    ? `Insufficient stock for ${itemName}. Available: ${available}, requested: ${quantity}.`
+    : `${itemName} is out of stock.`
+
+/** Throws, in words for the cashier, when this device does not have what is sold. */
+export async function assertSufficientLocalVariationStock(lines: readonly SaleLine[]): Promise<void> {
+  if (useCheckoutSettingsStore.getState().allowOutOfStockSales) return
+  for (const requirement of buildTrackedCartStockRequirements(lines)) {
+    const check = await validateLocalVariationStock(requirement.variationId, requirement.quantity)
+    if (check.ok) continue
+    if (check.reason === 'not_found') {
+      throw new Error(
+        `Cannot confirm stock for ${requirement.itemName}. Please refresh inventory and try again.`,
+      )
+    }
+    throw new Error(shortageText(requirement, check.available))
+  }
+}
+
+// The sale itself
+
+interface Sold {
+  /** The caller's name, for the log. */
+  tag: string
+  reference: string | null
+  userId: string | null
+  locationId: string | null
+  now?: Date
+}
+
+/**
+ * Lowers the stock of what is sold and writes the stock ledger, as a part of the sale's own transaction: whatever ran
+ * short since it was checked makes it throw, and then nothing of the sale is kept.
+ */
+export async function decrementCartVariationStock(
+  tx: SqliteConnection,
+  lines: readonly SaleLine[],
+  { tag, reference, userId, locationId, now = new Date() }: Sold,
+): Promise<void> {
+  const requirements = buildTrackedCartStockRequirements(lines)
+  const { allowOutOfStockSales } = useCheckoutSettingsStore.getState()
+  const options = { allowOutOfStockSale: allowOutOfStockSales }
+  const checks = await decrementStock(tx, requirements, options, now)
+  for (const [index, { variationId, ok, reason, available }] of checks.entries()) {
+    if (ok) console.log(`[${tag}] Decremented stock for variation:`, variationId)
+    else if (allowOutOfStockSales && reason === 'not_found')
+      console.warn(`[${tag}] Could not decrement stock because variation was not found:`, variationId)
+    else throw new Error(shortageText(requirements[index]!, available))
+  }
+  const actorId = useTeamStore.getState().currentTeamMember?.id ?? null
+  await insertRows(
+    tx,
+    'inventory_movements',
+    requirements.map(({ variationId, quantity }) => ({
+      id: randomUUID(),
+      variation_id: variationId,
+      quantity_delta: -quantity,
+      movement_type: 'sale_deduction',
+      reference_type: 'sale',
+      reference_id: reference,
+      location_id: locationId,
+      user_id: userId,
+      actor_type: actorId ? 'team_member' : 'system',
+      actor_team_member_id: actorId,
+      allow_negative: allowOutOfStockSales ? 1 : 0,
+      created_at: now.toISOString(),
+      sync_status: 'pending',
+    })),
+  )
+}
+
+// Each flush sends all that waits: side by side, a few quick sales after a day offline would send the day several times.
+const inTurn = createTaskQueue()
+
+/** Lets the other registers see the new stock soon. What cannot be sent now waits for the next sync run. */
+export const flushInventoryMovementsBestEffort = (): Promise<void> =>
+  inTurn(async () => {
+    try {
+      const { isConnected, isInternetReachable } = await getNetworkStatus()
+      if (!isConnected || !isInternetReachable) return
+      const userId = await getCurrentUserId()
+      if (userId) await syncPendingInventoryMovements(userId)
+    } catch (error) {
+      console.warn('[inventory-ledger] best-effort flush skipped', error)
+    }
+  })

@@ -1,0 +1,10 @@
+/** What work in the background brings about: looked for again and again, for at most 10 seconds. */
+export async function until<Found>(find: () => Promise<Found>): Promise<NonNullable<Found>> {
+  const giveUpAt = Date.now() + 10_000
+  for (;;) {
+    const found = await find()
+    if (found) return found
+    if (Date.now() > giveUpAt) throw new Error(`Waited in vain until ${find}`)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+}
