@@ -93,13 +93,11 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
   let recording: { sessionId: string | null; sale: Promise<RecordedSplit> } | null = null
 
   function saveCheckpoint(): void {
-    const { isActive, ctx, checkoutSessionId, recoveryUserId, recoveryLocationId, ...split } = get()
-    if (!isActive || !ctx || !checkoutSessionId || !recoveryUserId || !recoveryLocationId) return
-    const { totalAmount, parts, currentIndex, results } = split
-    saveCheckoutCheckpoint({
-      ...{ checkoutSessionId, userId: recoveryUserId, locationId: recoveryLocationId },
-      ...{ totalAmount, parts, currentIndex, results, ctx },
-    })
+    const { isActive, totalAmount, parts, currentIndex, results, ctx, ...split } = get()
+    const { checkoutSessionId, recoveryUserId: userId, recoveryLocationId: locationId } = split
+    if (!isActive || !ctx || !checkoutSessionId || !userId || !locationId) return
+    const progress = { totalAmount, parts, currentIndex, results, ctx }
+    saveCheckoutCheckpoint({ checkoutSessionId, userId, locationId, ...progress })
   }
 
   function start(total: number, parts: number[], context: PaymentContext): void {
@@ -158,10 +156,9 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       const checkpoint = loadCheckoutCheckpoint(userId, locationId)
       if (!checkpoint) return false
       const { totalAmount, parts, currentIndex, results, ctx, checkoutSessionId } = checkpoint
-      set({
-        ...{ totalAmount, parts, currentIndex, results, ctx, checkoutSessionId },
-        ...{ recoveryUserId: userId, recoveryLocationId: locationId, isActive: true, isRestored: true },
-      })
+      const progress = { totalAmount, parts, currentIndex, results, ctx, checkoutSessionId }
+      const scope = { recoveryUserId: userId, recoveryLocationId: locationId }
+      set({ ...progress, ...scope, isActive: true, isRestored: true })
       return true
     },
 

@@ -1,4 +1,3 @@
-import { AppState } from 'react-native'
 import { createStore } from 'zustand/vanilla'
 
 import { appEvents } from '@/services/platform/events'
@@ -10,9 +9,11 @@ import { useRecoveryStore } from '@/store/useRecoveryStore'
 import type { Location } from '@/types/location'
 import type { AppInitState } from '@/types/startup'
 
+import { decidePosPolicyAtReady, preparePosPolicy } from './pos-policy-checks'
 import { clearPosPolicyContext } from './pos-policy-service'
+import { hasValidatedStartupCache } from './startup-cache'
 import { initializeCoreServices } from './startup-core'
-import { hasValidatedStartupCache, type StartupPreloadResult } from './startup-preload'
+import type { StartupPreloadResult } from './startup-preload'
 import { shouldEnterUnifiedInitialization, shouldPromptForLocationSelection } from './startup-rules'
 import { createTimingMarks } from './startup-timing'
 
@@ -21,6 +22,7 @@ export interface StartupSurroundings {
   /** It is known whether somebody is signed in. */
   isAuthInitialized: boolean
   userId: string | null
+  locationId: string | null
   signInVersion: number
   /** The business profile comes first; there is nothing to load yet. */
   isOnboarding: boolean
@@ -68,6 +70,7 @@ const initialState: Startup = {
 const nobody: StartupSurroundings = {
   isAuthInitialized: false,
   userId: null,
+  locationId: null,
   signInVersion: 0,
   isOnboarding: false,
   isFollowingLink: false,
@@ -88,7 +91,7 @@ export function createStartupMachine() {
   const { getState: get, setState: set } = state
 
   let around = nobody
-  /** Raised when an initialization starts or ends early: a step that finds it changed was overtaken. */
+  /** Raised when an initialization starts and when the session ends: a step that finds it changed is void. */
   let generation = 0
   let handledSignInVersion = 0
   /** A session check that finds it changed is out of date. */
@@ -96,6 +99,7 @@ export function createStartupMachine() {
   let isCoreReady = false
   let isSigningOut = false
   let hasBeenReady = false
+  let isLocationListFresh = false
   let recoverSession: () => Promise<Recovery | null> = async () => null
   /** Known still when the sign-out has emptied the stores. */
   let lastLocationId: string | null = null
@@ -121,7 +125,7 @@ export function createStartupMachine() {
 
   function follow(surroundings: StartupSurroundings): void {
     around = surroundings
-    lastLocationId = useLocationStore.getState().currentLocation?.id ?? lastLocationId
+    lastLocationId = surroundings.locationId ?? lastLocationId
     followSession()
   }
 
@@ -155,7 +159,6 @@ export function createStartupMachine() {
 
   /** Another user may have signed in meanwhile, in this or another tab. */
   async function followSignOut(check: number): Promise<void> {
-    generation++
     const { loadedUserId, activeInitializationUserId } = get()
     const stored = await findStoredSession().catch((error: unknown) => {
       console.error('[AppInitializer] Session recheck failed:', messageOf(error))
@@ -169,6 +172,7 @@ export function createStartupMachine() {
       )
     }
     usePosRuntimePolicyStore.getState().clearPolicyContext()
+    generation++
     set({ ...initialState, initState: 'waiting-auth' })
   }
 
@@ -191,14 +195,12 @@ export function createStartupMachine() {
     try {
       const startedAt = Date.now()
       const remembered = useLocationStore.getState().currentLocation
-      const isRestored = around.signInVersion <= handledSignInVersion
-      // A register that can open from its cache does not wait for the list: it is read once the register is open.
-      if (isRestored && remembered?.user_id === userId && (await hasValidatedStartupCache(userId, remembered.id))) {
-        if (mine === generation) startLoad(remembered.id)
-        return
-      }
-      await useLocationStore.getState().loadLocations(userId)
+      const isRestored = around.signInVersion <= handledSignInVersion && remembered?.user_id === userId
+      // A register that can open from its cache waits for no answer: the list is read once it is open.
+      const opensFromCache = isRestored && (await hasValidatedStartupCache(userId, remembered.id))
+      if (!opensFromCache) await useLocationStore.getState().loadLocations(userId)
       if (mine !== generation) return
+      isLocationListFresh = !opensFromCache
       console.log(`[StartupTiming] locationHydrateMs=${Date.now() - startedAt}`)
       decideLocation(remembered)
     } catch (error) {
@@ -271,7 +273,7 @@ export function createStartupMachine() {
 
   function completeDataLoad(success: boolean, result: StartupPreloadResult): void {
     const { userId, isOnline } = around
-    const { loadMode, loadLocationId } = get()
+    const { loadMode } = get()
     if (!success) {
       const error = result.error || result.recoveryError || 'Failed to load application data'
       console.error('[AppInitializer] Data loading failed:', error)
@@ -292,5 +294,61 @@ export function createStartupMachine() {
       activeInitializationUserId: null,
       pendingRefreshPlanSource: result.hydratedFromCache ? refresh : null,
     })
-    ...
+    void decidePosPolicyAtReady({ userId, isOnline, initState: 'ready' }, result.degraded === true)
+    announceReady(userId, loadMode)
+    if (userId && isOnline && !isLocationListFresh) void checkLocation(userId)
   }
+
+  function announceReady(userId: string | null, loadMode: Startup['loadMode']): void {
+    timing.mark('appReady')
+    if (!hasBeenReady) {
+      hasBeenReady = true
+      recordPerformanceMetric('app.ready', createdAt, { userId, locationId: get().loadLocationId })
+    }
+    const payload = { userId: userId ?? 'unknown', timestamp: Date.now() }
+    const isResumeRecovery = loadMode === 'resume'
+    appEvents.emit('app_initialization_complete', { ...payload, isResumeRecovery })
+    if (isResumeRecovery) {
+      appEvents.emit('app_resume_recovery_complete', {
+        ...payload,
+        mode: 'unified-initialization',
+        scope: 'full',
+        success: true,
+      })
+    }
+  }
+
+  /** Makes up for what a start from the cache left out: the location may have changed or closed since. */
+  async function checkLocation(userId: string): Promise<void> {
+    const mine = generation
+    await useLocationStore.getState().loadLocations(userId)
+    const { locations, currentLocation, setCurrentLocation, error } = useLocationStore.getState()
+    if (mine !== generation || get().initState !== 'ready' || error || !locations.length) return
+    isLocationListFresh = true
+    const known = locations.find(({ id }) => id === currentLocation?.id)
+    if (known) setCurrentLocation(known)
+    else decideLocation(currentLocation)
+  }
+
+  // Retry
+
+  function retryInitialization(): void {
+    set(({ retryCount }) => ({ error: null, retryCount: retryCount + 1 }))
+    const { userId } = around
+    if (isCoreReady && userId) void chooseLocation(userId)
+    else void initializeApp()
+  }
+
+  return {
+    state,
+    initializeApp,
+    follow,
+    selectLocation,
+    cancelLocationChoice,
+    startResumeLoad,
+    prepareDataLoad,
+    beginHandoff: () => set({ isHandingOff: true }),
+    completeDataLoad,
+    retryInitialization,
+  }
+}

@@ -1,4 +1,4 @@
-import { getCurrentUserId } from '@/services/platform/database/records'
+import { getCurrentUserId, getRecordById, insertRecord } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
@@ -6,7 +6,8 @@ import type { Database } from '@/types/database'
 import { toFilters } from './catalog-scope'
 import { LocationFallbackService } from './location-fallback-service'
 
-type CustomerRow = Database['public']['Tables']['customers']['Row']
+type CustomerTable = Database['public']['Tables']['customers']
+type CustomerRow = CustomerTable['Row']
 
 export interface Customer extends CustomerRow {
   /** Only of one who has paid before. */
@@ -38,10 +39,15 @@ async function withTotals(customers: CustomerRow[]): Promise<Customer[]> {
   })
 }
 
-/** The current location's latest visitors. */
-export async function getCustomers(): Promise<Customer[]> {
+async function requireUserId(): Promise<string> {
   const userId = await getCurrentUserId()
   if (!userId) throw new Error('Authentication required')
+  return userId
+}
+
+/** The current location's latest visitors. */
+export async function getCustomers(): Promise<Customer[]> {
+  const userId = await requireUserId()
   const scope = { userId, includeInactive: true, locationId: LocationFallbackService.getCurrentLocationId() }
   const { data: customers, error } = await supabase
     .from('customers')
@@ -51,5 +57,28 @@ export async function getCustomers(): Promise<Customer[]> {
     .limit(20)
   if (!error) return customers.length > 0 ? withTotals(customers) : []
   console.error('Error getting customers:', error.message)
+  throw error
+}
+
+/** Without a connection the device keeps the customer and sends it later. Null when it could not. */
+export async function createCustomer(
+  fields: Omit<CustomerTable['Insert'], 'id' | 'user_id' | 'location_id' | 'created_at' | 'updated_at'>,
+  online = true,
+): Promise<CustomerRow | null> {
+  const now = new Date().toISOString()
+  const customer = {
+    ...fields,
+    user_id: await requireUserId(),
+    location_id: LocationFallbackService.getCurrentLocationId(),
+    created_at: now,
+    updated_at: now,
+  }
+  if (!online) {
+    const stored = await insertRecord('customers', customer)
+    return stored && getRecordById<CustomerRow>('customers', stored.id)
+  }
+  const { data, error } = await supabase.from('customers').insert(customer).select().single()
+  if (!error) return data
+  console.error('Error creating customer:', error.message)
   throw error
 }

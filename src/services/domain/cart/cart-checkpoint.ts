@@ -32,12 +32,19 @@ export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updat
 /** Gives the function that stops it. */
 export function keepCartCheckpoint(cart: CartStore, userId: string, locationId: string): () => void {
   const save = () => {
-    const { items, discountAmount, selectedCustomer, customerNote, paymentMethod, ...ticket } =
-      cart.getState()
-    const { currentTicketId, currentTicketName, currentTicketCode, originalTicketSnapshot } = ticket
+    const held = cart.getState()
     saveCartCheckpoint({
-      ...{ userId, locationId, items, discountAmount, selectedCustomer, customerNote, paymentMethod },
-      ...{ currentTicketId, currentTicketName, currentTicketCode, originalTicketSnapshot },
+      userId,
+      locationId,
+      items: held.items,
+      discountAmount: held.discountAmount,
+      customerNote: held.customerNote,
+      paymentMethod: held.paymentMethod,
+      selectedCustomer: held.selectedCustomer,
+      currentTicketId: held.currentTicketId,
+      currentTicketName: held.currentTicketName,
+      currentTicketCode: held.currentTicketCode,
+      originalTicketSnapshot: held.originalTicketSnapshot,
     })
   }
   let timer = setTimeout(save, CHECKPOINT_DELAY_MS)

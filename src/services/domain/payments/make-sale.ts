@@ -7,8 +7,9 @@ import { getNetworkStatus } from './network-probe'
 import { storeOfflinePayment } from './offline-payment-store'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
-import { sendSale } from './send-sale'
-import { assertSufficientLocalVariationStock, flushInventoryMovementsBestEffort } from './stock'
+import { messageOf } from './push-pending'
+import { sendEarlierSales, sendSale } from './send-sale'
+import { flushInventoryMovementsBestEffort } from './stock'
 
 export interface Sale {
   /** The recorder's name, for the log. */
@@ -34,11 +35,8 @@ export interface Sale {
 // A sale is first kept on this device, whole, and then sent. Wherever the network or the app ends in between, the next
 // sync run finds what is missing, and nothing that follows can fail the sale any more.
 
-export async function findKeptSale(
-  column: 'client_txn_id' | 'reference',
-  value: string,
-): Promise<RecordedPayment | null> {
-  const [payment] = await queryRecords<RecordedPayment>('payments', `${column} = ?`, [value])
+async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null> {
+  const [payment] = await queryRecords<RecordedPayment>('payments', 'client_txn_id = ?', [clientTxnId])
   return payment ? { id: payment.id, reference: payment.reference, isLocal: true } : null
 }
 
@@ -50,7 +48,6 @@ async function keepSale(sale: Sale, clientTxnId: string): Promise<RecordedPaymen
     const method = payment.payment_method
     console.warn(`No valid payment items to insert for ${method} payment (missing variation_id/item_id)`)
   }
-  await assertSufficientLocalVariationStock(items)
   const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(tag, attribution)
   const now = new Date().toISOString()
   const row = {
@@ -64,8 +61,7 @@ async function keepSale(sale: Sale, clientTxnId: string): Promise<RecordedPaymen
     location_id: getCurrentLocationId(),
     sync_status: 'pending',
   }
-  const { id, reference } = await storeOfflinePayment(row, items)
-  return { id, reference, isLocal: true }
+  return storeOfflinePayment(row, items)
 }
 
 const ANNOUNCE_AFTER_MS = 500
@@ -79,27 +75,32 @@ async function sendAndAnnounce(kept: RecordedPayment, { tag, payment }: Sale): P
       () => appEvents.emit('TRANSACTION_CREATED', { paymentId: sent.id, timestamp: Date.now(), ...details }),
       ANNOUNCE_AFTER_MS,
     )
+    void sendEarlierSales()
     return sent
   } catch (error) {
-    console.warn(`[${tag}] The sale is kept on this device until the next sync:`, error)
+    console.warn(`[${tag}] ${messageOf(error)}`)
     return kept
   }
 }
 
 /** Sends a sale that is kept here, but lets nobody wait for a backend that is out of reach. */
-export async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPayment> {
+async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPayment> {
   void flushInventoryMovementsBestEffort()
   if (!sale.isOnline) return kept
   const sent = sendAndAnnounce(kept, sale)
-  const answerOffline = async () => ((await getNetworkStatus()).isConnected ? sent : kept)
-  return Promise.race([sent, answerOffline()])
+  const answerWithoutBackend = async () => {
+    if ((await getNetworkStatus()).isConnected) return sent
+    console.log(`[${sale.tag}] network pre-check reported offline; attempting Supabase insert anyway`)
+    return kept
+  }
+  return Promise.race([sent, answerWithoutBackend()])
 }
 
 const running = new Map<string, Promise<RecordedPayment>>()
 
 async function record(sale: Sale, clientTxnId: string): Promise<RecordedPayment> {
   try {
-    const known = sale.clientTxnId ? await findKeptSale('client_txn_id', clientTxnId) : null
+    const known = sale.clientTxnId ? await findKeptSale(clientTxnId) : null
     return await finishSale(known ?? (await keepSale(sale, clientTxnId)), sale)
   } catch (error) {
     console.error(`[${sale.tag}]`, error)

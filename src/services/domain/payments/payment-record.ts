@@ -48,6 +48,9 @@ export const getCardProvider = (cardType: string): PaymentProvider =>
     ? CARD_PROVIDERS[cardType as keyof typeof CARD_PROVIDERS]
     : CARD_PROVIDERS.GENERIC
 
+/** Without the residue that fractions leave, such as 10.199999999999996. */
+export const difference = (amount: number, less: number): number => Number((amount - less).toFixed(6))
+
 // References
 
 const randomBelow = (limit: number) => Math.floor(Math.random() * limit)
@@ -60,6 +63,10 @@ export const generatePrefixedReference = (prefix: 'MORE' | 'SPLIT'): string =>
 
 /** The identity of a sale: made before the first try to record it, and the same at every further one. */
 export const generateClientTxnId = (): string => randomUUID()
+
+/** The identity of a sale whose every try comes with the same reference. */
+export const clientTxnIdOf = (reference: string): string =>
+  bytesToHex(md5(utf8ToBytes(reference))).replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-3$3-8$4-$5')
 
 // What the mobile-money gateway wants to see
 
@@ -116,7 +123,7 @@ interface Credit {
 }
 
 export function creditSaleColumns({ total, paid, note, dueDate, date }: Credit) {
-  const balance = Math.max(0, total - paid)
+  const balance = Math.max(0, difference(total, paid))
   const payment_status: PaymentStatus = paid <= 0 ? 'unpaid' : paid >= total ? 'paid' : 'partial'
   return {
     payment_status,

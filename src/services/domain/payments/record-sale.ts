@@ -1,14 +1,16 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
-import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import type { PaymentAttributionOverride } from './attribution'
-import { findKeptSale, finishSale, makeSale, type Sale } from './make-sale'
+import { makeSale } from './make-sale'
+import { isNetworkAvailable } from './network-probe'
 import type { SaleLine } from './payment-lines'
 import { assertManualRecordedPaymentPolicy, assertPaymentPolicy } from './payment-policy'
 import {
   CASH_PROVIDER,
+  clientTxnIdOf,
   creditSaleColumns,
+  difference,
   gatewayColumns,
   generatePrefixedReference,
   getCardProvider,
@@ -34,7 +36,17 @@ const takenHere = {
   product: 'Terminal Sale',
 }
 
-const withoutResidue = (amount: number) => Number(amount.toFixed(6))
+const commonColumns = (
+  amount: number,
+  customerId: string | null | undefined,
+  discountAmount: number,
+  discountId: string | null,
+) => ({
+  amount,
+  customer_id: customerId || null,
+  discount_amount: discountAmount,
+  discount_id: discountId,
+})
 
 export async function storeCashPaymentInfo(
   amount: number,
@@ -47,23 +59,17 @@ export async function storeCashPaymentInfo(
   attribution?: PaymentAttributionOverride | null,
   clientTxnId?: string,
 ): Promise<RecordedPayment> {
-  const change = withoutResidue(amountTendered - amount)
   return makeSale({
     tag: 'storeCashPaymentInfo',
     assertAllowed: () => assertPaymentPolicy('sale.cash', amount),
     payment: {
       ...takenHere,
-      ...{
-        amount,
-        reference,
-        customer_id: customerId,
-        discount_amount: discountAmount,
-        discount_id: discountId,
-      },
+      ...commonColumns(amount, customerId, discountAmount, discountId),
+      reference,
       api_source: 'TERMINAL',
       payment_method: 'cash',
       provider_id: CASH_PROVIDER.id,
-      response_desc: `Amount tendered: ${amountTendered}, Change: ${change}`,
+      response_desc: `Amount tendered: ${amountTendered}, Change: ${difference(amountTendered, amount)}`,
     },
     lines: cartItems,
     attribution,
@@ -89,13 +95,8 @@ export async function storeCardPaymentInfo(
     assertAllowed: () => assertPaymentPolicy(isOnline ? 'sale.card.online' : 'sale.card.offline', amount),
     payment: {
       ...gatewayColumns(new Date()),
-      ...{
-        amount,
-        reference,
-        customer_id: customerId,
-        discount_amount: discountAmount,
-        discount_id: discountId,
-      },
+      ...commonColumns(amount, customerId, discountAmount, discountId),
+      reference,
       api_source: 'CARD_PAYMENT',
       payment_method: 'card',
       provider_id: getCardProvider(cardType).id,
@@ -130,13 +131,8 @@ export async function storeMobilePaymentInfo(
     assertAllowed: () => assertPaymentPolicy('sale.card.online', amount),
     payment: {
       ...gatewayColumns(new Date()),
-      ...{
-        amount,
-        reference,
-        customer_id: customerId,
-        discount_amount: discountAmount,
-        discount_id: discountId,
-      },
+      ...commonColumns(amount, customerId, discountAmount, discountId),
+      reference,
       api_source: 'QUENDARIX',
       payment_method: 'mobile',
       provider_id: provider.id,
@@ -170,7 +166,7 @@ export async function recordMorePaymentOption(
     assertAllowed: () => assertManualRecordedPaymentPolicy(paymentType, amount),
     payment: {
       ...takenHere,
-      ...{ amount, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      ...commonColumns(amount, customerId, discountAmount, discountId),
       ...manualPaymentColumns(paymentType, selectedNetwork),
       reference: generatePrefixedReference('MORE'),
       response_desc: note || `${paymentType} payment recorded`,
@@ -181,15 +177,13 @@ export async function recordMorePaymentOption(
   })
 }
 
+/** Also finds a sale whose copy here is gone. */
 async function findOnBackend(reference: string): Promise<RecordedPayment | null> {
-  try {
-    const search = supabase.from('payments').select('id, reference').eq('reference', reference).maybeSingle()
-    const { data } = await withRecoveryTimeout(search.throwOnError(), 2000, 'Payment lookup')
-    return data && { ...data, isLocal: false }
-  } catch (error) {
-    console.warn('[recordSplitPayment] The backend could not be asked for the payment:', error)
-    return null
-  }
+  if (!(await isNetworkAvailable())) return null
+  const search = supabase.from('payments').select('id, reference').eq('reference', reference)
+  const { data, error } = await search.maybeSingle()
+  if (error) console.warn('[recordSplitPayment] The backend could not be asked for the payment:', error)
+  return data && { ...data, isLocal: false }
 }
 
 /** One sale paid in several parts. With a reference it can be repeated: the sale is then completed, not made twice. */
@@ -203,13 +197,15 @@ export async function recordSplitPayment(
   isOnline = true,
   reference?: string,
 ): Promise<RecordedPayment | null> {
+  const recorded = reference && isOnline ? await findOnBackend(reference) : null
+  if (recorded) return recorded
   const isAllCash = parts.every((part) => normalizeSplitPaymentMethod(part) === 'cash')
-  const sale: Sale = {
+  return makeSale({
     tag: 'recordSplitPayment',
     assertAllowed: () => assertManualRecordedPaymentPolicy(isAllCash ? 'Cash' : 'Split', amount),
     payment: {
       ...takenHere,
-      ...{ amount, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      ...commonColumns(amount, customerId, discountAmount, discountId),
       reference: reference || generatePrefixedReference('SPLIT'),
       api_source: 'SPLIT',
       payment_method: 'split',
@@ -217,11 +213,8 @@ export async function recordSplitPayment(
     },
     lines: cartItems,
     isOnline,
-  }
-  if (!reference) return makeSale(sale)
-  const kept = await findKeptSale('reference', reference)
-  if (kept) return finishSale(kept, sale)
-  return (isOnline && (await findOnBackend(reference))) || makeSale(sale)
+    clientTxnId: reference ? clientTxnIdOf(reference) : undefined,
+  })
 }
 
 /** A sale that is paid later, in whole or in part. */
@@ -245,9 +238,9 @@ export async function storeCreditSalePayment(
     tag: 'storeCreditSalePayment',
     payment: {
       ...takenHere,
-      ...{ reference, customer_id: customerId, discount_amount: discountAmount, discount_id: discountId },
+      ...commonColumns(total, customerId, discountAmount, discountId),
+      reference,
       ...creditSaleColumns({ total, paid, note: customerNote, dueDate, date }),
-      amount: total,
       api_source: 'CREDIT_SALE',
       payment_method: 'credit',
       product: 'Credit Sale',

@@ -1,9 +1,10 @@
-import { executeSelectQuery } from '@/services/platform/database/engine'
+import { getCurrentUserId } from '@/services/platform/database/records'
 import type { Row } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 
+import { syncPendingOfflinePayments } from './offline-payment-sync'
 import type { RecordedPayment } from './payment-record'
 import { findSignedInUser } from './push-pending'
 
@@ -11,6 +12,13 @@ interface KeptPayment extends Row {
   user_id: string | null
   updated_at: string
 }
+
+/** Fails when it cannot be read: a plain query would answer no lines then, and the sale would go without them. */
+const readSale = (id: number) =>
+  writeTransaction(async (tx) => ({
+    payment: await tx.first<KeptPayment>('SELECT * FROM payments WHERE id = ?', [id]),
+    lines: await tx.all<Row>('SELECT * FROM payment_items WHERE payment_id = ?', [String(id)]),
+  }))
 
 /** A sale that was changed here while it was on its way stays pending: the next sync run sends the change. */
 const markSent = (id: number, { updated_at }: KeptPayment): Promise<void> =>
@@ -34,12 +42,13 @@ const markSent = (id: number, { updated_at }: KeptPayment): Promise<void> =>
  * all of it or nothing. It knows the sale by its client transaction id: repeated, also by a sync run, it stays one.
  */
 export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment> {
-  const [payment] = await executeSelectQuery<KeptPayment>('SELECT * FROM payments WHERE id = ?', [id])
-  const lines = await executeSelectQuery('SELECT * FROM payment_items WHERE payment_id = ?', [String(id)])
+  const { payment, lines } = await readSale(id)
   const userId = await findSignedInUser()
   // The backend gives what it is sent to whoever is signed in.
   if (!payment || !userId || (payment.user_id ?? userId) !== userId) {
-    throw new Error('Supabase auth is unavailable')
+    throw new Error(
+      'Online insert skipped because Supabase auth is unavailable; storing payment offline for sync',
+    )
   }
   const { data, error } = await supabase.rpc('sync_offline_payment', {
     p_payment: payment as Json,
@@ -51,3 +60,23 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
   await markSent(id, payment)
   return { id: stored.id, reference: stored.reference, isLocal: false }
 }
+
+let catchingUp: Promise<void> | null = null
+
+async function catchUp(): Promise<void> {
+  try {
+    const userId = await getCurrentUserId()
+    if (userId) await syncPendingOfflinePayments(userId)
+  } catch (error) {
+    console.warn('[payments-service] Earlier sales wait for the next sync:', error)
+  }
+}
+
+/**
+ * Sends the sales that a bad moment has left here. The next sync run may be hours away: it comes when the network
+ * returns, and the network was never gone.
+ */
+export const sendEarlierSales = (): Promise<void> =>
+  (catchingUp ??= catchUp().finally(() => {
+    catchingUp = null
+  }))

@@ -34,16 +34,11 @@ export const readVerdicts = (answer: readonly Verdict[]): Map<string, string | n
     }),
   )
 
-const toBackendEvent = (event: ClockEvent) =>
-  emptyAsNull({
-    event_id: event.id,
-    clock_session_id: event.clock_session_id,
-    team_member_id: event.team_member_id,
-    location_id: event.location_id,
-    action: event.action,
-    event_time: event.event_time,
-    notes: event.notes,
-  })
+const toBackendEvent = ({ id, clock_session_id, team_member_id, location_id, ...event }: ClockEvent) => {
+  const { action, event_time, notes } = event
+  const ids = { event_id: id, clock_session_id, team_member_id, location_id }
+  return emptyAsNull({ ...ids, action, event_time, notes })
+}
 
 const noteFailure = (events: readonly ClockEvent[], message: string) =>
   writeTransaction((tx) =>
@@ -58,18 +53,15 @@ const noteFailure = (events: readonly ClockEvent[], message: string) =>
 /** A conflict is final, for the event and for its session. */
 async function settleEvent(tx: SqliteConnection, event: ClockEvent, conflict: string | null): Promise<void> {
   const now = new Date().toISOString()
-  const times = { server_synced_at: now, updated_at: now }
-  if (!conflict) {
-    await updateRow(tx, 'offline_clock_events', event.id, {
-      ...times,
-      sync_status: 'synced',
-      last_sync_error: null,
-    })
-    return
+  const outcome = {
+    ...(conflict
+      ? { sync_status: 'conflict', conflict_status: conflict }
+      : { sync_status: 'synced', last_sync_error: null }),
+    server_synced_at: now,
+    updated_at: now,
   }
-  const refused = { ...times, sync_status: 'conflict', conflict_status: conflict }
-  await updateRow(tx, 'offline_clock_events', event.id, refused)
-  await updateRow(tx, 'offline_clock_sessions', event.clock_session_id, refused)
+  await updateRow(tx, 'offline_clock_events', event.id, outcome)
+  if (conflict) await updateRow(tx, 'offline_clock_sessions', event.clock_session_id, outcome)
 }
 
 export async function pushClockEvents(): Promise<number> {
@@ -150,7 +142,7 @@ export const pushClockSessions = (): Promise<number> =>
         is_active: isTrue(session.is_active),
       }),
     contextOf: ({ id }) => ({ sessionId: id }),
-    // The session tells all that they do.
+    // The session tells all that its events do.
     afterwards: (tx, { id }, now) =>
       tx.run(
         `UPDATE offline_clock_events

@@ -49,6 +49,12 @@ async function updatePending(table: string, id: string, changes: object): Promis
   if (count === 0) throw new Error(`${table} has no row ${id}`)
 }
 
+async function findNewest<Row>(table: string, memberId: string, condition: string): Promise<Row | null> {
+  const where = `team_member_id = ? AND ${condition}`
+  const [newest] = await queryRecords<Row>(table, where, [memberId], 'clock_in_time DESC', 1)
+  return newest ?? null
+}
+
 // Sessions
 
 export const createOfflineClockSession = (session: ClockSession): Promise<Pending<ClockSession>> =>
@@ -69,17 +75,8 @@ export const updateOfflineClockSession = (
 
 type StoredSession = StoredClockSession & { sync_status: SyncStatus; conflict_status: string | null }
 
-export async function getActiveOfflineClockSession(memberId: string): Promise<StoredSession | null> {
-  const ofMember = 'team_member_id = ? AND is_active = 1'
-  const newestFirst = 'clock_in_time DESC'
-  const [session] = await queryRecords<StoredSession>(
-    'offline_clock_sessions',
-    ofMember,
-    [memberId],
-    newestFirst,
-  )
-  return session ?? null
-}
+export const getActiveOfflineClockSession = (memberId: string): Promise<StoredSession | null> =>
+  findNewest('offline_clock_sessions', memberId, 'is_active = 1')
 
 export const getOfflineClockSessionById = (id: string): Promise<StoredSession | null> =>
   getRecordById('offline_clock_sessions', id)
@@ -102,16 +99,8 @@ export const updateOfflineShiftLog = (
     log('info', 'Updated offline shift log', { shiftLogId, updates })
   })
 
-export async function getActiveOfflineShiftLog(memberId: string): Promise<ShiftLog | null> {
-  const ofMember = `team_member_id = ? AND status = 'active'`
-  const [shiftLog] = await queryRecords<ShiftLog>(
-    'offline_shift_logs',
-    ofMember,
-    [memberId],
-    'clock_in_time DESC',
-  )
-  return shiftLog ?? null
-}
+export const getActiveOfflineShiftLog = (memberId: string): Promise<ShiftLog | null> =>
+  findNewest('offline_shift_logs', memberId, `status = 'active'`)
 
 // Events
 

@@ -1,0 +1,1 @@
+export { CardsStack as default } from '@/components/navigation/CardsStack'

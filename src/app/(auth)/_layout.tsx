@@ -1,0 +1,1 @@
+export { AuthGatedStack as default } from '@/components/navigation/AuthGatedStack'

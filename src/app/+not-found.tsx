@@ -1,0 +1,3 @@
+import { NotFoundScreen } from '@/components/startup/NotFoundScreen'
+
+export default NotFoundScreen

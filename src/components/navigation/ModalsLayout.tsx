@@ -1,0 +1,34 @@
+import { Stack, type NativeStackNavigationOptions } from 'expo-router'
+
+const fromBottom: NativeStackNavigationOptions = { animation: 'slide_from_bottom' }
+const fullScreen: NativeStackNavigationOptions = { presentation: 'fullScreenModal', ...fromBottom }
+/** Draws a card of its own over the screen below. */
+const transparent: NativeStackNavigationOptions = { presentation: 'transparentModal' }
+
+/** All others are plain sheets. */
+const OPTIONS: Record<string, NativeStackNavigationOptions> = {
+  reconciliation: fullScreen,
+  'create-customer': fullScreen,
+  'create-category': transparent,
+  'parent-category-selection': transparent,
+  'manage-stock': { ...transparent, ...fromBottom },
+  'adjust-stock': { ...transparent, ...fromBottom },
+  'add-variation': { ...transparent, ...fromBottom },
+  'edit-variation': { ...transparent, ...fromBottom },
+  'barcode-scanner': fromBottom,
+  'gemini-description-modal': fromBottom,
+  'category-details': fromBottom,
+  'custom-unit': fromBottom,
+  'unit-detail': fromBottom,
+  'payment-settings': fromBottom,
+  // The sale is over: there is nothing to go back to.
+  'payment-success': { ...fromBottom, gestureEnabled: false },
+  'loyalty-qualification': { animation: 'slide_from_right' },
+}
+
+/** Each modal draws its own header. */
+export const ModalsLayout = () => (
+  <Stack
+    screenOptions={({ route }) => ({ headerShown: false, presentation: 'modal', ...OPTIONS[route.name] })}
+  />
+)

@@ -1,0 +1,70 @@
+import { Tabs } from 'expo-router/js-tabs'
+import { useEffect } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { SafeAreaProvider } from 'react-native-safe-area-context'
+
+import { ClockInOutModal } from '@/components/team'
+import { usePalette } from '@/hooks/usePalette'
+import { usePosLayout } from '@/hooks/usePosLayout'
+import { useProfileLoadingStatus, useUserProfile } from '@/store/useAppStore'
+import { useCurrentTeamMember } from '@/store/useTeamStore'
+
+import { ClockButton } from './ClockButton'
+import { ConnectedDevicesStrip } from './ConnectedDevicesStrip'
+import { DegradedBanner } from './DegradedBanner'
+import { RestrictedOverlay } from './RestrictedOverlay'
+import { TabBar } from './TabBar'
+import { useClockPad, useIdleLock, usePendingClockCount } from './useClock'
+
+/** The frame in which every operator works, with the PIN pad in front of it. */
+export function TabLayout() {
+  const palette = usePalette()
+  const { tabBarPosition } = usePosLayout()
+  const pad = useClockPad()
+  const pendingClockCount = usePendingClockCount()
+  useIdleLock()
+  useStateLog(pad.isOpen)
+
+  const clockButton = (
+    <ClockButton onPress={pad.pressClock} disabled={pad.isClockingOut} pendingCount={pendingClockCount} />
+  )
+  return (
+    <View style={[styles.frame, { backgroundColor: palette.background }]}>
+      <ConnectedDevicesStrip />
+      <DegradedBanner />
+      {/* Measures the safe area anew: the strip has already kept clear of the status bar. */}
+      <SafeAreaProvider>
+        <Tabs
+          screenOptions={{ headerShown: false, tabBarPosition }}
+          tabBar={(bar) => <TabBar {...bar} clockButton={clockButton} />}
+        />
+      </SafeAreaProvider>
+      {pad.isRegisterHidden && (
+        <View style={[StyleSheet.absoluteFill, { backgroundColor: palette.background }]} />
+      )}
+      <ClockInOutModal
+        visible={pad.isVisible}
+        forcePasscodeView
+        onShow={pad.onShow}
+        onClose={pad.onClose}
+        onTeamMemberChanged={pad.onTeamMemberChanged}
+      />
+      <RestrictedOverlay />
+    </View>
+  )
+}
+
+function useStateLog(isPadOpen: boolean) {
+  const status = useProfileLoadingStatus()
+  const businessType = useUserProfile()?.business_type
+  const memberName = useCurrentTeamMember()?.preferred_name
+
+  useEffect(() => {
+    console.log('[TabLayout] Profile Loading Status:', status)
+    console.log('[TabLayout] User Profile Business Type:', businessType)
+    console.log('[TabLayout] Current Team Member:', memberName)
+    console.log('[TabLayout] Show Clock Modal:', isPadOpen)
+  }, [status, businessType, memberName, isPadOpen])
+}
+
+const styles = StyleSheet.create({ frame: { flex: 1 } })

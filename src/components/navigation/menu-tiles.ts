@@ -1,0 +1,64 @@
+import Bell from 'lucide-react-native/icons/bell'
+import ChartColumn from 'lucide-react-native/icons/chart-column'
+import CircleQuestionMark from 'lucide-react-native/icons/circle-question-mark'
+import FileText from 'lucide-react-native/icons/file-text'
+import Scale from 'lucide-react-native/icons/scale'
+import Settings from 'lucide-react-native/icons/settings'
+import SlidersHorizontal from 'lucide-react-native/icons/sliders-horizontal'
+import Table from 'lucide-react-native/icons/table-2'
+import Tag from 'lucide-react-native/icons/tag'
+import Users from 'lucide-react-native/icons/users'
+import UsersRound from 'lucide-react-native/icons/users-round'
+import Wallet from 'lucide-react-native/icons/wallet'
+
+import type { Conditions } from './offer'
+
+export interface MenuTile extends Conditions {
+  title: string
+  icon: typeof Bell
+  route: string
+  label?: string
+}
+
+export const MENU_TILES: MenuTile[] = [
+  { title: 'Tickets', icon: FileText, route: '/(auth)/(tabs)/tickets', restaurantOnly: true },
+  { title: 'Reports', icon: ChartColumn, route: '/(auth)/(tabs)/reports' },
+  {
+    title: 'Reconciliation',
+    icon: Scale,
+    route: '/(auth)/(modals)/reconciliation',
+    requiredPermission: 'reports',
+  },
+  {
+    title: 'Tables',
+    icon: Table,
+    route: '/(auth)/(features)/table-management',
+    restaurantOnly: true,
+    requiredPermission: 'pos',
+  },
+  {
+    title: 'Modifiers',
+    icon: SlidersHorizontal,
+    route: '/(auth)/(features)/manage-modifiers',
+    restaurantOnly: true,
+    requiredPermission: 'inventory',
+  },
+  { title: 'Items', icon: Tag, route: '/(auth)/(tabs)/items', requiredPermission: 'inventory' },
+  { title: 'Customers', icon: Users, route: '/(auth)/(tabs)/customers', requiredPermission: 'customers' },
+  {
+    title: 'Expense',
+    icon: Wallet,
+    route: '/(auth)/(tabs)/expense',
+    requiredPermission: 'pos',
+    label: 'Beta',
+  },
+  { title: 'Teams', icon: UsersRound, route: '/(auth)/(tabs)/teams', requiredPermission: 'team' },
+  {
+    title: 'Support',
+    icon: CircleQuestionMark,
+    route: '/(auth)/(tabs)/settings',
+    requiredPermission: 'settings',
+  },
+  { title: 'Notifications', icon: Bell, route: '/(auth)/(tabs)/notifications' },
+  { title: 'Settings', icon: Settings, route: '/(auth)/(tabs)/settings', requiredPermission: 'settings' },
+]

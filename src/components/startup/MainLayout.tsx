@@ -1,0 +1,64 @@
+import { Stack, ThemeProvider } from 'expo-router'
+import { StatusBar } from 'expo-status-bar'
+import { useEffect } from 'react'
+import { StyleSheet, View } from 'react-native'
+import Animated from 'react-native-reanimated'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+
+import { glide } from '@/components/ui/motion'
+import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
+import { useAuth } from '@/hooks/useAuth'
+import { useDeviceOrientationLock } from '@/hooks/useDeviceOrientationLock'
+import { useFonts } from '@/hooks/useFonts'
+import { useKeepPosAwake } from '@/hooks/useKeepPosAwake'
+import { useTheme } from '@/hooks/useTheme'
+import { getUserTrackingPermission } from '@/services/domain/app-functions'
+
+import { ActivityWrapper } from './ActivityWrapper'
+import { useHandoffElsewhere } from './useHandoffElsewhere'
+import { useLanding } from './useLanding'
+
+/** The root navigator. */
+export function MainLayout() {
+  useDeviceOrientationLock()
+  const { session, initialized } = useAuth()
+  useKeepPosAwake(session !== null)
+  const { theme, statusBarStyle, statusBarBackgroundColor } = useTheme()
+  const { fontsLoaded } = useFonts()
+  const isReady = fontsLoaded && initialized
+  useLanding(isReady)
+  useHandoffElsewhere()
+
+  useEffect(() => {
+    getUserTrackingPermission().catch((error) => console.warn('The tracking permission is unknown:', error))
+  }, [])
+
+  if (!isReady) return <View style={styles.blank} />
+  return (
+    <ThemeProvider value={theme}>
+      <StatusBar animated style={statusBarStyle} />
+      <ActivityWrapper>
+        <Stack
+          initialRouteName="index"
+          screenOptions={({ route }) => ({
+            headerShown: false,
+            presentation: route.name === 'callback' ? 'modal' : 'card',
+          })}
+        />
+      </ActivityWrapper>
+      <StatusBarGround color={statusBarBackgroundColor} />
+    </ThemeProvider>
+  )
+}
+
+/** The app reaches under the status bar, which has no colour of its own. */
+function StatusBarGround({ color: backgroundColor }: { color: string }) {
+  const { top: height } = useSafeAreaInsets()
+  const fading = glide('backgroundColor', ANIMATION_DURATION.D3)
+  return <Animated.View pointerEvents="none" style={[styles.ground, fading, { height, backgroundColor }]} />
+}
+
+const styles = StyleSheet.create({
+  blank: { flex: 1, backgroundColor: '#ffffff' },
+  ground: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: Z_INDEX.top },
+})

@@ -1,0 +1,6 @@
+export { AppInitializer } from './AppInitializer'
+export { ErrorBoundary } from './ErrorBoundary'
+export { FontProvider } from './FontProvider'
+export { LoadingScreen } from './LoadingScreen'
+export { MainLayout } from './MainLayout'
+export { StartupTransitionProvider } from './StartupTransitionProvider'

@@ -1,0 +1,67 @@
+import { fireEvent, render, screen } from '@testing-library/react-native'
+import { Text } from 'react-native'
+
+import { inStore } from '../../../test/in-store'
+import type { Location } from '@/types/location'
+
+import { ErrorBoundary } from './ErrorBoundary'
+import { InitializationErrorScreen } from './InitializationErrorScreen'
+import { SelectLocationModal } from './SelectLocationModal'
+
+const harbour = { id: 'harbour', name: 'Harbour' } as Location
+const market = { id: 'market', name: 'Market' } as Location
+
+test('a location is chosen by a tap, then confirmed', () => {
+  const onSelect = jest.fn()
+  const chooser = (locations: Location[]) => (
+    <SelectLocationModal visible locations={locations} onSelect={onSelect} onCancel={jest.fn()} />
+  )
+  render(chooser([harbour, market]), inStore)
+  const proceed = () => fireEvent.press(screen.getByRole('button', { name: 'Continue' }))
+
+  proceed()
+  expect(onSelect).not.toHaveBeenCalled()
+  fireEvent.press(screen.getByRole('radio', { name: 'Harbour' }))
+  fireEvent.press(screen.getByRole('radio', { name: 'Market' }))
+  expect(screen.getByRole('radio', { checked: true })).toHaveProp('accessibilityLabel', 'Market')
+  proceed()
+  expect(onSelect.mock.calls).toEqual([[market]])
+
+  screen.rerender(chooser([harbour]))
+  proceed()
+  expect(onSelect).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  { error: 'Disk full', retryCount: 0, shows: ['Disk full', 'Startup'] },
+  {
+    error: '',
+    retryCount: 2,
+    shows: ['An unexpected error occurred while loading application data.', 'Attempt 3'],
+  },
+])('a failed start says "$shows.0"', ({ shows, ...failure }) => {
+  const onRetry = jest.fn()
+  render(<InitializationErrorScreen {...failure} onRetry={onRetry} />, inStore)
+  for (const text of shows) expect(screen.getByText(text)).toBeVisible()
+  fireEvent.press(screen.getByRole('button', { name: 'Try again' }))
+  expect(onRetry).toHaveBeenCalledTimes(1)
+})
+
+test('a screen that fails to draw can be drawn again', () => {
+  jest.spyOn(console, 'error').mockImplementation()
+  let isBroken = true
+  const Fragile = () => {
+    if (isBroken) throw new Error('No such field')
+    return <Text>Register</Text>
+  }
+  render(
+    <ErrorBoundary>
+      <Fragile />
+    </ErrorBoundary>,
+  )
+  expect(screen.getByText('Something went wrong')).toBeVisible()
+  expect(screen.getByText('No such field')).toBeVisible()
+  isBroken = false
+  fireEvent.press(screen.getByRole('button', { name: 'Try Again' }))
+  expect(screen.getByText('Register')).toBeVisible()
+})

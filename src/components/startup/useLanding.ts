@@ -1,0 +1,50 @@
+import { router, useSegments, type Href } from 'expo-router'
+import { useEffect, useEffectEvent, useRef } from 'react'
+
+import { useAuth } from '@/hooks/useAuth'
+import { getNetworkState } from '@/services/platform/device/network-state'
+import { findStoredSession } from '@/services/platform/stored-session'
+import { useHasCompletedOnboarding } from '@/store/useAppStore'
+
+import { findLanding } from './landing'
+
+const SETTLE_MS = 100
+
+/** Sends each user, and whoever has signed out, once to where they belong. */
+export function useLanding(isReady: boolean): void {
+  const { session, isNewUser } = useAuth()
+  const hasCompletedOnboarding = useHasCompletedOnboarding()
+  const isNewOwner = isNewUser && !hasCompletedOnboarding
+  const group: string | undefined = useSegments()[0]
+  const userId = session?.user.id ?? null
+  const landedUser = useRef<string | null>(undefined)
+
+  const land = useEffectEvent(async (isOnline: boolean) => {
+    const path = findLanding({ group: group ?? '', hasSession: userId !== null, isNewOwner, isOnline })
+    // A session that the app has lost sight of for a moment is no reason to leave.
+    const isStillSignedIn = path !== null && userId === null && (await findStoredSession()) !== null
+    if (path && !isStillSignedIn) router.replace(path as Href)
+  })
+
+  useEffect(() => {
+    if (!isReady || !group || landedUser.current === userId) return
+    let isOvertaken = false
+    const decide = async () => {
+      try {
+        const { isConnected, isInternetReachable } = await getNetworkState()
+        await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+        if (isOvertaken) return
+        landedUser.current = userId
+        await land(isConnected === true && isInternetReachable === true)
+      } catch (error) {
+        landedUser.current = undefined
+        console.error('Error during routing:', error)
+      }
+    }
+    const frame = requestAnimationFrame(() => void decide())
+    return () => {
+      isOvertaken = true
+      cancelAnimationFrame(frame)
+    }
+  }, [isReady, group, userId, isNewOwner])
+}

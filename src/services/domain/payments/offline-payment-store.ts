@@ -1,0 +1,84 @@
+import { insertPayment } from '@/services/platform/database/offline-payments'
+import { enqueue, insertWithOutbox } from '@/services/platform/database/outbox'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+
+import { type OfflinePayment, toPaymentItemRow, toPaymentRow } from './offline-payment-rows'
+import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
+import type { RecordedPayment } from './payment-record'
+import { decrementCartVariationStock } from './stock'
+
+const tag = 'storeOfflinePayment'
+
+/** What the diagnostic log will hold about one sale, written at once: the sale itself must not wait for it. */
+function startLog() {
+  const entries: object[] = []
+  const note = (level: 'info' | 'error', message: string, data: object | null, ctx: object | null = null) =>
+    entries.push({ id: randomUUID(), ts: new Date().toISOString(), level, tag, message, data, ctx })
+  const ignoreFailure = (error: unknown) => console.warn(`[${tag}] The diagnostic log was not written:`, error)
+  const write = (tx: SqliteConnection) => insertRows(tx, 'debug_logs', entries).catch(ignoreFailure)
+  return { note, write, writeAlone: () => writeTransaction(write).catch(ignoreFailure) }
+}
+
+type Log = ReturnType<typeof startLog>
+
+async function storePayment(tx: SqliteConnection, row: OfflinePayment, log: Log): Promise<number> {
+  log.note('info', 'insert payment', row)
+  try {
+    const id = await insertPayment(tx, row)
+    const data = { ...row, id }
+    await enqueue(tx, [{ table_name: 'payments', record_id: id, operation: 'insert', data }])
+    log.note('info', 'payment inserted', { id })
+    return id
+  } catch (cause) {
+    log.note('error', 'insertPaymentAutoId null', null, { payloadKeys: Object.keys(row) })
+    throw new Error('Failed to insert offline payment locally - insertPaymentAutoId returned null', { cause })
+  }
+}
+
+type ItemRow = ReturnType<typeof toPaymentItemRow>
+
+async function storeItems(tx: SqliteConnection, parentPaymentId: number, items: ItemRow[], log: Log) {
+  const rows = items.map((item) => ({ ...item, payment_id: String(parentPaymentId) }))
+  log.note('info', 'insert payment_item', rows, { parentPaymentId })
+  try {
+    await insertWithOutbox(tx, 'payment_items', rows)
+  } catch (cause) {
+    log.note('error', 'insert payment_item failed', rows, { parentPaymentId })
+    const variations = rows.map(({ variation_id }) => variation_id).join(', ')
+    throw new Error(`Failed to insert payment item for variation ${variations}`, { cause })
+  }
+  log.note('info', 'payment_item inserted', { ids: rows.map(({ id }) => id) })
+}
+
+/**
+ * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock and the way of all of
+ * them to the backend, or nothing. Throws when it is not kept.
+ */
+export async function storeOfflinePayment(
+  payment: OfflinePayment,
+  cartLines: readonly SaleLine[] = [],
+): Promise<RecordedPayment> {
+  const log = startLog()
+  try {
+    const lines = normalizeCartItemsForPayment(cartLines)
+    const now = new Date()
+    const row = toPaymentRow(payment, now.toISOString())
+    const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
+    const { reference, user_id: userId = null, location_id: locationId = null } = row
+    const id = await writeTransaction(async (tx) => {
+      const paymentId = await storePayment(tx, row, log)
+      if (items.length > 0) await storeItems(tx, paymentId, items, log)
+      await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now })
+      await log.write(tx)
+      return paymentId
+    })
+    return { id, reference, isLocal: true }
+  } catch (error) {
+    console.error('storeOfflinePayment error', error)
+    void log.writeAlone()
+    throw error
+  }
+}

@@ -1,0 +1,118 @@
+import { goOffline, goOnline, openShop, signInNewOwner } from '../../test/owner-session'
+
+import type { User } from '@supabase/supabase-js'
+
+import { CHECKOUT_RECOVERY_MAX_AGE_MS } from '@/services/domain/cart/checkout-checkpoint'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { fastStorage } from '@/services/platform/kv-storage'
+
+import { useAuthStore } from './useAuthStore'
+import { usePosRuntimePolicyStore } from './usePosRuntimePolicyStore'
+import { useSplitPaymentStore } from './useSplitPaymentStore'
+
+const split = useSplitPaymentStore.getState()
+const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash Payment' }
+
+/** As a new process finds the store. */
+const restart = () => useSplitPaymentStore.setState(useSplitPaymentStore.getInitialState())
+const checkpoints = () => fastStorage.getAllKeys().filter((key) => key.endsWith('checkout-recovery'))
+
+let userId: string
+let locationId: string
+beforeAll(async () => {
+  jest.spyOn(console, 'log').mockImplementation()
+  userId = await signInNewOwner()
+  useAuthStore.getState().setUser({ id: userId } as User)
+  locationId = openShop()
+})
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  split.reset()
+})
+afterEach(() => jest.useRealTimers())
+
+test('each part is due in its turn', () => {
+  split.startEqual(100, 3, {})
+  const due = []
+  while (split.hasNextPart()) {
+    due.push([split.currentAmount(), split.isLastPart(), split.paidAmount()])
+    split.commitCurrentPart(cash)
+  }
+  expect(due).toEqual([
+    [33.33, false, 0],
+    [33.33, false, 33.33],
+    [33.34, true, 66.66],
+  ])
+  expect(useSplitPaymentStore.getState()).toMatchObject({ isActive: true, currentIndex: 2 })
+})
+
+test('a first amount that leaves nothing is no split', () => {
+  split.startByAmount(100, 100, {})
+  expect(useSplitPaymentStore.getState().isActive).toBe(false)
+  expect([split.currentAmount(), split.isLastPart(), split.hasNextPart()]).toEqual([100, true, false])
+  expect(checkpoints()).toEqual([])
+})
+
+test('a split goes on after a restart, at its place and for two hours', () => {
+  jest.useFakeTimers()
+  split.startByAmount(100, 30, { customerId: 'C' })
+  jest.advanceTimersByTime(CHECKOUT_RECOVERY_MAX_AGE_MS)
+  split.commitCurrentPart(cash)
+  const before = useSplitPaymentStore.getState()
+  restart()
+  expect(split.hydrateRecovery(userId, 'elsewhere')).toBe(false)
+  jest.advanceTimersByTime(CHECKOUT_RECOVERY_MAX_AGE_MS)
+  expect(split.hydrateRecovery(userId, locationId)).toBe(true)
+  expect(useSplitPaymentStore.getState()).toEqual({ ...before, isRestored: true })
+  expect([split.currentAmount(), split.paidAmount()]).toEqual([70, 30])
+
+  restart()
+  jest.advanceTimersByTime(1)
+  expect(split.hydrateRecovery(userId, locationId)).toBe(false)
+  expect(checkpoints()).toEqual([])
+})
+
+test('only a split of which nothing is paid ends by itself', () => {
+  split.startEqual(100, 2, {})
+  split.endUnpaid()
+  expect(useSplitPaymentStore.getState().isActive).toBe(false)
+  split.startEqual(100, 2, {})
+  split.commitCurrentPart(cash)
+  split.endUnpaid()
+  expect(split.paidAmount()).toBe(50)
+})
+
+describe('recording', () => {
+  beforeEach(async () => {
+    goOffline()
+    await safeExecuteQuery('DELETE FROM payments')
+  })
+  afterEach(goOnline)
+
+  const readSales = () => executeSelectQuery('SELECT amount, reference FROM payments')
+
+  test('waits for the last part', async () => {
+    split.startEqual(100, 2, {})
+    split.commitCurrentPart(cash)
+    expect(await split.finalizeAll()).toBeNull()
+    expect(await readSales()).toEqual([])
+  })
+
+  test('happens once, however often it is asked for, and after a refusal too', async () => {
+    split.startEqual(100, 2, {})
+    const reference = `SPLIT-${useSplitPaymentStore.getState().checkoutSessionId}`
+    split.commitCurrentPart(cash)
+    split.commitCurrentPart(cash)
+    expect(await split.finalizeAll()).toBeNull()
+    expect([split.paidAmount(), checkpoints().length]).toEqual([100, 1])
+
+    const { decision, setDecision } = usePosRuntimePolicyStore.getState()
+    setDecision({ ...decision, mode: 'offline-full' })
+    const [sale, same] = await Promise.all([split.finalizeAll(), split.finalizeAll()])
+    expect(sale).toMatchObject({ reference })
+    expect(same).toBe(sale)
+    expect(await readSales()).toEqual([{ amount: 100, reference }])
+    expect(useSplitPaymentStore.getState().isActive).toBe(false)
+    expect(checkpoints()).toEqual([])
+  })
+})
