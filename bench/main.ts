@@ -1,11 +1,15 @@
 import './node-variants'
 
+import { measureCart } from './cart'
 import { measureCatalogCommit } from './catalog-commit'
+import { measureLibrary } from './library'
 import { measureOfflineSale } from './offline-sale'
 
 async function main() {
   await measureCatalogCommit()
   await measureOfflineSale()
+  await measureLibrary()
+  await measureCart()
 }
 
 void main()

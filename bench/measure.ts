@@ -34,3 +34,31 @@ export async function measure({ name, work, baseline, prepare, aim, rounds = 9 }
   const ratio = taken / median(baselineTimes.slice(1))
   console.log(`${name}: ${taken.toFixed(1)} ms, ${ratio.toFixed(2)} × ${baseline.name} (aim: at most ${aim})`)
 }
+
+/** A guess for a Cortex-A53 running Hermes against a server's core running V8: to be replaced by a measured one. */
+const tabletFactor = 20
+
+export interface TouchMeasurement {
+  name: string
+  /** Gets the number of its round. */
+  work: (round: number) => void
+  /** Runs after every timed part. */
+  tidy?: () => void
+  /** What a person at a cheap tablet does not notice. */
+  limitMs: number
+  rounds?: number
+}
+
+/** For what happens between a touch and the next picture. Prints one line. */
+export async function measureTouch({ name, work, tidy, limitMs, rounds = 100 }: TouchMeasurement) {
+  const times: number[] = []
+  for (let round = 0; round < 2 * rounds; round++) {
+    times.push(await timeOf(() => work(round)))
+    tidy?.()
+  }
+  const taken = median(times.slice(rounds))
+  const onTablet = (taken * tabletFactor).toFixed(1)
+  console.log(
+    `${name}: ${taken.toFixed(2)} ms, some ${onTablet} ms on a cheap tablet (aim: under ${limitMs})`,
+  )
+}

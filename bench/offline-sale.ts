@@ -1,88 +1,30 @@
-import { randomUUID } from 'node:crypto'
-
+import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
-import { insertPayment } from '@/services/platform/database/offline-payments'
-import { enqueue, insertWithOutbox } from '@/services/platform/database/outbox'
-import { insertRows } from '@/services/platform/database/rows'
-import { decrementStock } from '@/services/platform/database/stock'
-import { writeTransaction } from '@/services/platform/database/transaction'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import type { Row } from '@/services/platform/database/rows'
 import type { ItemVariation } from '@/types/catalog'
 
 import { aBigSnapshot } from '../test/catalog'
-import { aPayment, aPaymentItem, aSaleMovement } from '../test/sales'
-import { type BareDatabase, bareInsert, openBareDatabase } from './database'
+import { aPayment } from '../test/sales'
+import { bareInsert, openBareDatabase } from './database'
 import { measure } from './measure'
 
 const salesPerRound = 100
+const tables = ['payments', 'payment_items', 'inventory_movements', 'sync_queue']
 
-interface Sale {
-  payment: ReturnType<typeof aPayment>
-  lines: ReturnType<typeof aPaymentItem>[]
-  movements: ReturnType<typeof aSaleMovement>[]
-}
-
-const aSale = (sold: ItemVariation[]): Sale => ({
+const aSale = (sold: ItemVariation[]) => ({
   payment: aPayment(),
-  lines: sold.map(({ id, item_id }) => aPaymentItem({ variation_id: id, item_id })),
-  movements: sold.map(({ id }) => aSaleMovement({ variation_id: id })),
+  lines: sold.map(({ id, item_id, name, price }) => ({
+    ...{ item_id, variation_id: id, name, price, quantity: 1, totalPrice: price },
+    track_stock: true,
+  })),
 })
 
-const recordSale = ({ payment, lines, movements }: Sale) =>
-  writeTransaction(async (tx) => {
-    const id = await insertPayment(tx, payment)
-    const data = { ...payment, id }
-    await enqueue(tx, [{ table_name: 'payments', record_id: id, operation: 'insert', data }])
-    await insertWithOutbox(
-      tx,
-      'payment_items',
-      lines.map((line) => ({ ...line, payment_id: String(id) })),
-    )
-    const demands = lines.map((line) => ({ variationId: line.variation_id, quantity: line.quantity }))
-    await decrementStock(tx, demands, { allowOutOfStockSale: true })
-    await insertRows(tx, 'inventory_movements', movements)
-  })
-
-/** The rows that `recordSale` leaves behind, made beforehand. */
-function bareRows({ payment, lines, movements }: Sale): [table: string, rows: object[]][] {
-  const queued = (table_name: string, record_id: string, operation: string, data: object) => ({
-    id: randomUUID(),
-    table_name,
-    record_id,
-    operation,
-    data: JSON.stringify(data),
-    created_at: payment.created_at,
-    status: 'pending',
-  })
-  return [
-    ['payments', [payment]],
-    ['payment_items', lines],
-    ['inventory_movements', movements],
-    [
-      'sync_queue',
-      [
-        queued('payments', '1', 'insert', payment),
-        ...lines.map((line) => queued('payment_items', line.id, 'insert', line)),
-        ...lines.map(({ variation_id: id }) =>
-          queued('pos_variations', id, 'update', { id, stock_quantity: 0, updated_at: payment.updated_at }),
-        ),
-      ],
-    ],
-  ]
-}
-
-function bareWriter(bare: BareDatabase) {
-  const inserts = new Map(
-    bareRows({ payment: aPayment(), lines: [aPaymentItem()], movements: [aSaleMovement()] }).map(
-      ([table, [row]]) => [table, bareInsert(bare, table, Object.keys(row!))],
-    ),
-  )
-  const setStock = bare.prepare('UPDATE pos_variations SET stock_quantity = ?, updated_at = ? WHERE id = ?')
-  return bare.transaction((tables: [string, object[]][], sale: Sale) => {
-    for (const [table, rows] of tables) {
-      for (const row of rows) inserts.get(table)!.run(Object.values(row))
-    }
-    for (const line of sale.lines) setStock.run(0, sale.payment.updated_at, line.variation_id)
-  })
+/** The register tells the console about every sold variation: that is not what is measured. */
+async function quietly(work: () => Promise<void>) {
+  const { log } = console
+  console.log = () => undefined
+  await work().finally(() => (console.log = log))
 }
 
 export async function measureOfflineSale() {
@@ -94,22 +36,45 @@ export async function measureOfflineSale() {
   bare.transaction(() => {
     for (const { id, item_id, name, price } of variations) insertVariation.run(id, item_id, name, price)
   })()
+  const sales = Array.from({ length: salesPerRound }, (_, n) => aSale(variations.slice(n * 10, n * 10 + 10)))
+  const record = () =>
+    quietly(async () => {
+      for (const { payment, lines } of sales) await storeOfflinePayment(payment, lines)
+    })
 
-  let sales: Sale[] = []
-  let rows: ReturnType<typeof bareRows>[] = []
-  const writeBare = bareWriter(bare)
+  // One round tells which rows the sales leave behind; the baseline writes the same ones.
+  await record()
+  const rowsOf = new Map<string, Row[]>()
+  for (const table of tables) rowsOf.set(table, await executeSelectQuery(`SELECT * FROM ${table}`))
+  const inserts = new Map(
+    tables.map((table) => [table, bareInsert(bare, table, Object.keys(rowsOf.get(table)![0]!))]),
+  )
+  const written = sales.map((_, n) =>
+    tables.map((table) => {
+      const rows = rowsOf.get(table)!
+      const share = rows.length / salesPerRound
+      return { insert: inserts.get(table)!, rows: rows.slice(n * share, (n + 1) * share).map(Object.values) }
+    }),
+  )
+  const setStock = bare.prepare('UPDATE pos_variations SET stock_quantity = ?, updated_at = ? WHERE id = ?')
+  const writeBare = bare.transaction((sale: (typeof written)[number], sold: ItemVariation[]) => {
+    for (const { insert, rows } of sale) for (const row of rows) insert.run(row)
+    for (const { id, updated_at } of sold) setStock.run(0, updated_at, id)
+  })
+
   await measure({
     name: `Record ${salesPerRound} offline sales of 10 lines`,
-    prepare() {
-      sales = Array.from({ length: salesPerRound }, (_, n) => aSale(variations.slice(n * 10, n * 10 + 10)))
-      rows = sales.map(bareRows)
+    async prepare() {
+      for (const table of [...tables, 'debug_logs']) {
+        bare.exec(`DELETE FROM ${table}`)
+        await safeExecuteQuery(`DELETE FROM ${table}`)
+      }
+      await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 10')
     },
-    work: async () => {
-      for (const sale of sales) await recordSale(sale)
-    },
+    work: record,
     baseline: {
       name: 'the same rows written bare',
-      work: () => sales.forEach((sale, index) => writeBare(rows[index]!, sale)),
+      work: () => written.forEach((sale, n) => writeBare(sale, variations.slice(n * 10, n * 10 + 10))),
     },
     aim: 3,
   })

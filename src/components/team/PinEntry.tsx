@@ -12,6 +12,7 @@ import { clockInWithPin } from '@/services/domain/team-clock-in'
 import type { TeamMember } from '@/types/team'
 
 import { HardwareDigits } from './HardwareDigits'
+import { PinDots } from './PinDots'
 import { PinKeypad } from './PinKeypad'
 
 const PIN_LENGTH = 4
@@ -51,24 +52,7 @@ export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => v
       <ThemedText accessibilityRole="header" style={styles.heading}>
         Enter passcode
       </ThemedText>
-      <View
-        accessible
-        role="img"
-        aria-live="polite"
-        aria-label={`${digits.length} of ${PIN_LENGTH} digits entered`}
-        style={styles.dots}
-      >
-        {Array.from({ length: PIN_LENGTH }, (_, index) => (
-          <View
-            key={index}
-            style={[
-              styles.dot,
-              { borderColor: palette.text },
-              index < digits.length && { backgroundColor: palette.text },
-            ]}
-          />
-        ))}
-      </View>
+      <PinDots entered={digits.length} length={PIN_LENGTH} color={palette.text} />
       <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
         {error}
       </ThemedText>
@@ -96,9 +80,13 @@ const styles = StyleSheet.create({
     paddingHorizontal: 24,
     paddingBottom: 24,
   },
-  heading: { fontSize: 24, lineHeight: 32, fontFamily: Fonts.bold, textAlign: 'center' },
-  dots: { flexDirection: 'row', justifyContent: 'center', gap: 20, marginTop: 28 },
-  dot: { width: 16, height: 16, borderRadius: 8, borderWidth: 1.5 },
+  heading: {
+    marginBottom: 28,
+    fontSize: 24,
+    lineHeight: 32,
+    fontFamily: Fonts.bold,
+    textAlign: 'center',
+  },
   // Both keep their room, so that nothing moves when a text comes or the keys go.
   error: { minHeight: 64, paddingVertical: 12, fontSize: 15, lineHeight: 20, textAlign: 'center' },
   keypad: { height: 340, flexShrink: 1 },

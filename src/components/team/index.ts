@@ -1,1 +1,2 @@
 export { ClockInOutModal } from './ClockInOutModal'
+export { PasscodeOverrideModal } from './PasscodeOverrideModal'

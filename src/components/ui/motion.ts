@@ -20,6 +20,17 @@ export const slideUp = (duration: number): CSSAnimationProperties => ({
   animationTimingFunction: 'ease-out',
 })
 
+/** Shakes its head: no. */
+export const shake = (duration: number): CSSAnimationProperties => ({
+  animationName: {
+    '20%': { transform: [{ translateX: -10 }] },
+    '40%': { transform: [{ translateX: 10 }] },
+    '60%': { transform: [{ translateX: -8 }] },
+    '80%': { transform: [{ translateX: 8 }] },
+  },
+  animationDuration: duration,
+})
+
 /** Moves to new values of these properties in `duration` ms. */
 export const glide = (
   transitionProperty: CSSTransitionProperties['transitionProperty'],

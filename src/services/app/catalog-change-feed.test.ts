@@ -3,7 +3,7 @@ import '../../../test/register-settings'
 import { collectChanges } from './catalog-change-feed'
 
 /** A refresh that ends when the test says so. */
-function aFeed({ isRunningElsewhere = () => false } = {}) {
+function aFeed({ isRunningElsewhere = (): boolean => false } = {}) {
   const ends: ((error?: Error) => void)[] = []
   const refresh = jest.fn(
     () => new Promise<void>((resolve, reject) => ends.push((error) => (error ? reject(error) : resolve()))),

@@ -1,3 +1,4 @@
+import type { CartCustomer } from '@/types/cart'
 import type { Location } from '@/types/location'
 import type { PosPolicyAction, PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
 import type { BusinessProfile } from '@/types/profile'
@@ -62,6 +63,16 @@ export interface AppEvents {
   TEAM_MEMBER_CHANGED: undefined
   /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
   CART_CLEARED: undefined
+  CUSTOMER_CREATED: CartCustomer
+  /** A part of a split payment is paid, and the next one is due. */
+  OPEN_PAYMENT_METHODS_FOR_SPLIT: undefined
+  /** The backend has taken a sale of this register: the id is the backend's. */
+  TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean }
+  ITEM_CREATED: undefined
+  ITEM_UPDATED: { itemId: string }
+  CATEGORY_CREATED: undefined
+  /** Or deleted. */
+  CATEGORY_UPDATED: undefined
   pos_employee_pin_attempt: Stamped & {
     success: boolean
     teamMemberId?: string
