@@ -10,6 +10,8 @@ interface Settings {
   /** OAuth clients of the backend's Google sign-in. */
   googleWebClientId?: string
   googleIosClientId?: string
+  /** Address of the Snippe API, for accounts whose gateway settings name none. */
+  snippeApiUrl: string
   performanceFeatures: typeof performanceFeatures
 }
 
@@ -38,6 +40,7 @@ export const settings: Settings = {
   ownerReservedPin: process.env.EXPO_PUBLIC_OWNER_RESERVED_PIN || null,
   googleWebClientId: process.env.EXPO_PUBLIC_GOOGLE_WEB_CLIENT_ID || undefined,
   googleIosClientId: process.env.EXPO_PUBLIC_GOOGLE_IOS_CLIENT_ID || undefined,
+  snippeApiUrl: process.env.EXPO_PUBLIC_SNIPPE_API_URL ?? '',
   performanceFeatures,
   ...served,
 }

@@ -46,6 +46,15 @@ test('each part is due in its turn', () => {
   expect(useSplitPaymentStore.getState()).toMatchObject({ isActive: true, currentIndex: 2 })
 })
 
+test('a payment that is handed in again is not the next part', () => {
+  split.startEqual(100, 3, {})
+  for (const clientTxnId of ['first', 'first', 'second']) split.commitCurrentPart({ ...cash, clientTxnId })
+  expect([split.paidAmount(), split.isLastPart()]).toEqual([66.66, true])
+  split.reset()
+  split.commitCurrentPart({ ...cash, clientTxnId: 'second' })
+  expect(split.paidAmount()).toBe(0)
+})
+
 test('a first amount that leaves nothing is no split', () => {
   split.startByAmount(100, 100, {})
   expect(useSplitPaymentStore.getState().isActive).toBe(false)

@@ -43,6 +43,7 @@ interface SplitPaymentActions {
   hasNextPart: () => boolean
   /** What the customer has paid so far. */
   paidAmount: () => number
+  /** A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. */
   commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
   /** Records the whole sale once all parts are paid. Null when that failed: the split stays, to be tried again. */
   finalizeAll: () => Promise<RecordedSplit>
@@ -73,7 +74,12 @@ async function record({ ctx, parts, results, ...split }: SplitPayment): Promise<
   try {
     return await recordSplitPayment(
       split.totalAmount,
-      results.map((result, index) => ({ ...result, amount: parts[index] ?? 0 })),
+      results.map(({ paymentType, paymentMethod, selectedNetwork }, index) => ({
+        amount: parts[index] ?? 0,
+        paymentType,
+        paymentMethod,
+        selectedNetwork,
+      })),
       ctx.cartItems ?? [],
       ctx.customerId,
       ctx.discount ?? 0,
@@ -130,6 +136,8 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
 
     commitCurrentPart({ amount, ...paid }) {
       const { results, parts, currentIndex } = get()
+      const isKnown = paid.clientTxnId && results.some(({ clientTxnId }) => clientTxnId === paid.clientTxnId)
+      if (isKnown || parts.length === 0) return
       const committed = [...results]
       committed[currentIndex] = { ...paid, amount: amount ?? parts[currentIndex] ?? 0 }
       set({ results: committed, currentIndex: Math.min(currentIndex + 1, parts.length - 1) })

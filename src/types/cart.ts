@@ -124,4 +124,6 @@ export interface SplitPartResult {
   paymentType: string
   paymentMethod: string
   selectedNetwork?: string
+  /** Of the hand-over to the payment-success screen. */
+  clientTxnId?: string
 }

@@ -1,5 +1,5 @@
 import { insertPayment } from '@/services/platform/database/offline-payments'
-import { enqueue, insertWithOutbox } from '@/services/platform/database/outbox'
+import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
@@ -28,8 +28,6 @@ async function storePayment(tx: SqliteConnection, row: OfflinePayment, log: Log)
   log.note('info', 'insert payment', row)
   try {
     const id = await insertPayment(tx, row)
-    const data = { ...row, id }
-    await enqueue(tx, [{ table_name: 'payments', record_id: id, operation: 'insert', data }])
     log.note('info', 'payment inserted', { id })
     return id
   } catch (cause) {
@@ -38,13 +36,13 @@ async function storePayment(tx: SqliteConnection, row: OfflinePayment, log: Log)
   }
 }
 
-type ItemRow = ReturnType<typeof toPaymentItemRow>
+type ItemRow = ReturnType<typeof toPaymentItemRow> & { payment_id: string }
 
-async function storeItems(tx: SqliteConnection, parentPaymentId: number, items: ItemRow[], log: Log) {
-  const rows = items.map((item) => ({ ...item, payment_id: String(parentPaymentId) }))
+async function storeItems(tx: SqliteConnection, parentPaymentId: number, rows: ItemRow[], log: Log) {
+  if (rows.length === 0) return
   log.note('info', 'insert payment_item', rows, { parentPaymentId })
   try {
-    await insertWithOutbox(tx, 'payment_items', rows)
+    await insertRows(tx, 'payment_items', rows)
   } catch (cause) {
     log.note('error', 'insert payment_item failed', rows, { parentPaymentId })
     const variations = rows.map(({ variation_id }) => variation_id).join(', ')
@@ -52,6 +50,10 @@ async function storeItems(tx: SqliteConnection, parentPaymentId: number, items: 
   }
   log.note('info', 'payment_item inserted', { ids: rows.map(({ id }) => id) })
 }
+
+const madeHere = (table_name: string, data: { id: string | number }): LocalChange => ({
+  ...{ table_name, record_id: data.id, operation: 'insert', data },
+})
 
 /**
  * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock and the way of all of
@@ -70,7 +72,16 @@ export async function storeOfflinePayment(
     const { reference, user_id: userId = null, location_id: locationId = null } = row
     const id = await writeTransaction(async (tx) => {
       const paymentId = await storePayment(tx, row, log)
-      if (items.length > 0) await storeItems(tx, paymentId, items, log)
+      const itemRows = items.map((item) => ({ ...item, payment_id: String(paymentId) }))
+      await storeItems(tx, paymentId, itemRows, log)
+      await enqueue(
+        tx,
+        [
+          madeHere('payments', { ...row, id: paymentId }),
+          ...itemRows.map((item) => madeHere('payment_items', item)),
+        ],
+        now,
+      )
       await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now })
       await log.write(tx)
       return paymentId

@@ -1,0 +1,3 @@
+import './node-variants'
+import { measureOfflineSale } from './offline-sale'
+void measureOfflineSale()

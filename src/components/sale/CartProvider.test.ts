@@ -1,0 +1,121 @@
+import { openShop, signInNewOwner } from '../../../test/owner-session'
+
+import type { User } from '@supabase/supabase-js'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { createElement, type ReactNode } from 'react'
+
+import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { saveCheckoutCheckpoint } from '@/services/domain/cart/checkout-checkpoint'
+import { createTax } from '@/services/domain/tax-service'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { supabase } from '@/services/platform/supabase'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+
+import { anItem, aVariation } from '../../../test/catalog'
+import { POSCartProvider } from './CartProvider'
+
+let user: User | null
+const signIn = (id: string | null) => (user = id === null ? null : ({ id } as User))
+
+const useWholeCart = () => usePOSCart()
+
+const open = <Shown>(use: () => Shown) =>
+  renderHook(use, {
+    wrapper: ({ children }: { children: ReactNode }) =>
+      createElement(
+        AuthContext,
+        { value: { user } as AuthContextValue },
+        createElement(POSCartProvider, null, children),
+      ),
+  })
+
+const tea = anItem({ variations: [aVariation({ price: 100 })] })
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  usePOSDataStore.setState({ isInitialDataLoaded: false })
+  useLocationStore.setState({ currentLocation: null })
+})
+
+test('a sale bears the taxes of the place where it is made', async () => {
+  signIn(await signInNewOwner())
+  const market = openShop()
+  await createTax({ name: 'Levy', rate: 10, applyToAll: true, collectionMethod: 'additive' })
+  const harbour = openShop()
+  await supabase.from('pos_items').insert({ id: tea.id, name: 'Tea' }).throwOnError()
+  await createTax({
+    name: 'Port',
+    rate: 5,
+    applyToAll: false,
+    collectionMethod: 'additive',
+    itemIds: [tea.id],
+  })
+
+  const { result } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
+  await waitFor(() => expect(result.current.total).toBe(105))
+  act(() => void openShop(market))
+  await waitFor(() => expect(result.current.total).toBe(110))
+  expect(result.current.items).toHaveLength(1)
+  act(() => void openShop(harbour))
+  await waitFor(() => expect(result.current.total).toBe(105))
+})
+
+test('the cart outlives a sign-out, but is nobody else’s', () => {
+  signIn('asha')
+  const { result, rerender } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
+  for (const [id, lines] of [
+    [null, 1],
+    ['asha', 1],
+    [null, 1],
+    ['bea', 0],
+  ] as const) {
+    signIn(id)
+    rerender({})
+    expect(result.current.items).toHaveLength(lines)
+  }
+})
+
+test('after a crash the cart starts empty, and a split goes on at the part that is due', async () => {
+  signIn('asha')
+  const place = { userId: 'asha', locationId: openShop() }
+  const key = scopedStorageKey('cart-recovery', place.userId, place.locationId)
+  kvStorage.setJSON(key, { items: [tea] })
+  saveCheckoutCheckpoint({
+    ...place,
+    checkoutSessionId: 'S',
+    totalAmount: 50,
+    parts: [20, 30],
+    currentIndex: 1,
+    results: [{ amount: 20, paymentType: 'Cash Payment', paymentMethod: 'Cash Payment' }],
+    ctx: { amount: 50 },
+  })
+
+  const { result } = open(useWholeCart)
+  expect(kvStorage.getJSON(key)).not.toBeNull()
+  await act(async () => usePOSDataStore.setState({ isInitialDataLoaded: true }))
+  expect(kvStorage.getJSON(key)).toBeNull()
+  expect(result.current.items).toEqual([])
+
+  const split = useSplitPaymentStore.getState()
+  expect(split.currentAmount()).toBe(30)
+  expect([split.takeRestored(), split.takeRestored()]).toEqual([true, false])
+  act(() => split.reset())
+})
+
+test('what shows a part of the cart is drawn again for that part alone', () => {
+  signIn('asha')
+  let drawings = 0
+  const { result } = open(() => {
+    drawings++
+    return { addItem: usePOSCart((cart) => cart.addItem), count: usePOSCart((cart) => cart.items.length) }
+  })
+  act(() => void result.current.addItem(tea))
+  const before = drawings
+  act(() => void result.current.addItem(tea))
+  expect([result.current.count, drawings]).toEqual([1, before])
+})

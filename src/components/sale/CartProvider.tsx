@@ -1,0 +1,68 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react'
+
+import { useAuth } from '@/hooks/useAuth'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { performanceFeatures } from '@/services/app/performance-features'
+import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
+import { createCart } from '@/services/domain/cart/cart-store'
+import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+
+function recoverSplit(userId: string, locationId: string): void {
+  if (performanceFeatures.checkoutRecovery)
+    useSplitPaymentStore.getState().hydrateRecovery(userId, locationId)
+}
+
+/** The cart of a run that was cut off is not taken up again: by now its customer has gone. */
+function discardInterruptedCart(userId: string, locationId: string): void {
+  try {
+    clearCartCheckpoint(userId, locationId)
+  } catch (error) {
+    console.warn('[POSCartProvider] Failed to discard interrupted cart:', error)
+  }
+}
+
+/** The one cart of the register. It outlives every screen and changes of the location, but not of the account. */
+export function POSCartProvider({ children }: { children: ReactNode }) {
+  const [cart] = useState(createCart)
+  const userId = useAuth().user?.id
+  const locationId = useCurrentLocation()?.id
+  const isInitialDataLoaded = usePOSDataStore((state) => state.isInitialDataLoaded)
+
+  const owner = useRef(userId)
+  useEffect(() => {
+    if (!userId) return
+    if (owner.current && owner.current !== userId) cart.getState().clearCart()
+    owner.current = userId
+  }, [cart, userId])
+
+  useEffect(() => {
+    if (!userId || !locationId) return
+    let isCurrent = true
+    Promise.all([getTaxes(), getTaxItems()]).then(
+      ([taxes, links]) => isCurrent && cart.getState().setTaxRules(taxRulesOf(taxes, links)),
+      (error) => console.error('[POSCartProvider] Failed to load taxes:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [cart, userId, locationId])
+
+  const recovered = useRef('')
+  useEffect(() => {
+    if (!userId || !locationId) return
+    const place = `${userId}:${locationId}`
+    if (recovered.current !== place) {
+      if (!isInitialDataLoaded) return
+      recoverSplit(userId, locationId)
+      if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
+      recovered.current = place
+    }
+    return performanceFeatures.cartRecovery ? keepCartCheckpoint(cart, userId, locationId) : undefined
+  }, [cart, userId, locationId, isInitialDataLoaded])
+
+  return <POSCartContext value={cart}>{children}</POSCartContext>
+}

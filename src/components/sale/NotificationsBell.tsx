@@ -1,0 +1,59 @@
+import { router, type Href } from 'expo-router'
+import Bell from 'lucide-react-native/icons/bell'
+import { StyleSheet, Text, View } from 'react-native'
+
+import { SCREENS } from '@/components/navigation'
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { BRAND_ACCENT } from '@/constants/Colors'
+import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/usePalette'
+import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
+
+const ROUTE = '/(auth)/(tabs)/notifications'
+const URGENT_RED = '#EF4444'
+
+function openNotifications() {
+  try {
+    router.push(ROUTE as Href)
+  } catch (error) {
+    console.error('[POS] Error navigating to notifications:', error)
+  }
+}
+
+export const NotificationsBell = () => (SCREENS.includes(ROUTE) ? <BellButton /> : null)
+
+function BellButton() {
+  const { text, button } = usePalette()
+  const { data = [], unreadCount } = useUserNotificationCounts()
+  const hasNewOrder = data.some(({ read_at, category }) => !read_at && category === 'online-order.received')
+  return (
+    <PressableOpacity
+      accessibilityLabel={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
+      onPress={openNotifications}
+      style={[styles.button, { backgroundColor: button }]}
+    >
+      <Bell size={20} color={text} />
+      {unreadCount > 0 && (
+        <View style={[styles.badge, { backgroundColor: hasNewOrder ? URGENT_RED : BRAND_ACCENT }]}>
+          <Text style={styles.count}>{unreadCount > 9 ? '9+' : unreadCount}</Text>
+        </View>
+      )}
+    </PressableOpacity>
+  )
+}
+
+const styles = StyleSheet.create({
+  button: { width: 38, height: 38, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
+  badge: {
+    position: 'absolute',
+    top: -5,
+    right: -5,
+    minWidth: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 4,
+    borderRadius: 9,
+  },
+  count: { fontSize: 11, fontFamily: Fonts.bold, color: '#ffffff' },
+})

@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState, type ComponentRef } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { SafeAreaView } from 'react-native-safe-area-context'
+
+import { SuccessToast } from '@/components/ui/SuccessToast'
+import { usePalette } from '@/hooks/usePalette'
+import { usePosLayout } from '@/hooks/usePosLayout'
+import { useStartupTransition } from '@/hooks/useStartupTransition'
+import { useNetwork } from '@/services/platform/network-handler'
+
+import { CartSidePanel } from './cart/CartSidePanel'
+import { CART_BUTTON_HEIGHT } from './library/CartButton'
+import { LibraryTab } from './library/LibraryTab'
+import { SearchField } from './SearchField'
+import { TopBar } from './TopBar'
+import { useBarcodeEntry } from './useBarcodeEntry'
+import { useReportOnce } from './useReportOnce'
+import { useViewMode } from './useViewMode'
+
+const CART_WIDTH = 360
+
+export function POSScreen() {
+  const { markPosReady } = useStartupTransition()
+  return <Pos onReady={markPosReady} />
+}
+
+/** The register: the library, and beside it or behind a button the cart. */
+export function Pos({ onReady }: { onReady?: () => void }) {
+  const palette = usePalette()
+  const { isTablet } = usePosLayout()
+  const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
+  const [searchText, setSearchText] = useState('')
+  const [isLibraryReady, setLibraryReady] = useState(false)
+  const [toast, setToast] = useState('')
+  const { handleBarcodeScanResult, picker } = useBarcodeEntry(setToast)
+  const cartPanel = useRef<ComponentRef<typeof CartSidePanel>>(null)
+  useReportOnce(isLibraryReady && isViewModeLoaded, () => onReady?.())
+  useOfflineLog()
+
+  const searchField = (
+    <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleBarcodeScanResult} />
+  )
+  return (
+    <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: palette.background }]}>
+      <View style={styles.main}>
+        <TopBar searchField={searchField} viewMode={viewMode} toggleViewMode={toggleViewMode} />
+        <LibraryTab
+          searchQuery={searchText}
+          viewMode={viewMode}
+          mobileSearchBar={isTablet ? undefined : searchField}
+          onCheckoutPress={() => cartPanel.current?.present()}
+          onReady={() => setLibraryReady(true)}
+        />
+        {/* Never over the way to the payment. */}
+        <View style={[styles.toast, !isTablet && { bottom: CART_BUTTON_HEIGHT }]}>
+          <SuccessToast visible={toast !== ''} message={toast} onHide={() => setToast('')} />
+        </View>
+      </View>
+      {isTablet ? (
+        <View style={[styles.cart, { borderColor: palette.borderColor }]}>
+          <CartSidePanel width={CART_WIDTH} onToast={setToast} />
+        </View>
+      ) : (
+        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={setToast} />
+      )}
+      {picker}
+    </SafeAreaView>
+  )
+}
+
+function useOfflineLog() {
+  const { isConnected, isInternetReachable } = useNetwork()
+  useEffect(() => {
+    if (!isConnected || !isInternetReachable) {
+      console.log('Device is offline, POS interface in offline mode')
+    }
+  }, [isConnected, isInternetReachable])
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, flexDirection: 'row' },
+  main: { flex: 1 },
+  cart: { width: CART_WIDTH, borderLeftWidth: 1 },
+  toast: { position: 'absolute', left: 0, right: 0, bottom: 0, pointerEvents: 'box-none' },
+})

@@ -1,0 +1,75 @@
+import LayoutGrid from 'lucide-react-native/icons/layout-grid'
+import List from 'lucide-react-native/icons/list'
+import type { ReactNode } from 'react'
+import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native'
+
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/usePalette'
+import { usePosLayout } from '@/hooks/usePosLayout'
+import { useUserProfile } from '@/store/useAppStore'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import { useCurrentSession, useCurrentTeamMember } from '@/store/useTeamStore'
+
+import { getDisplayName } from './display-name'
+import type { ViewMode } from './library/CatalogItemRow'
+import { sideRoom } from './library/side-room'
+import { NotificationsBell } from './NotificationsBell'
+
+interface TopBarProps {
+  /** On a phone it stands in the library. */
+  searchField: ReactNode
+  viewMode: ViewMode
+  toggleViewMode: () => void
+}
+
+/** A touch beside its controls ends typing. */
+export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
+  const { text, button } = usePalette()
+  const { isTablet } = usePosLayout()
+  const locationName = useCurrentLocation()?.name
+  const name = getDisplayName(useCurrentTeamMember(), useCurrentSession(), useUserProfile()?.username)
+  const ViewIcon = viewMode === 'grid' ? LayoutGrid : List
+
+  return (
+    <Pressable
+      accessible={false}
+      onPress={Keyboard.dismiss}
+      style={[styles.bar, { paddingHorizontal: sideRoom(isTablet) }]}
+    >
+      <View style={isTablet ? styles.tabletTitles : styles.phoneTitles}>
+        <Text
+          accessibilityRole="header"
+          numberOfLines={1}
+          style={[styles.name, { color: text, fontSize: isTablet ? 20 : 18 }]}
+        >
+          {name}
+        </Text>
+        <Text numberOfLines={1} style={[styles.location, { color: `${text}99` }]}>
+          {locationName || 'Current location'}
+        </Text>
+      </View>
+      {isTablet && <View style={styles.search}>{searchField}</View>}
+      <NotificationsBell />
+      {isTablet && (
+        <PressableOpacity
+          accessibilityLabel={viewMode === 'grid' ? 'Show items as a list' : 'Show items as a grid'}
+          onPress={toggleViewMode}
+          style={[styles.button, { backgroundColor: button }]}
+        >
+          <ViewIcon size={20} color={text} />
+        </PressableOpacity>
+      )}
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 10 },
+  tabletTitles: { minWidth: 140, maxWidth: 240, flexShrink: 0 },
+  phoneTitles: { flex: 1 },
+  name: { fontFamily: Fonts.bold },
+  location: { marginTop: 2, fontSize: 12, fontFamily: Fonts.regular },
+  search: { flex: 1 },
+  button: { width: 38, height: 38, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
+})

@@ -1,0 +1,54 @@
+import { StyleSheet, View } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+
+import { usePOSCart } from '@/hooks/usePOSCart'
+import type { CartLine, PaymentContext } from '@/types/cart'
+
+import { CartHeader } from './CartHeader'
+import { CartLines } from './CartLines'
+import { CartSummary } from './CartSummary'
+import { ChargeButton } from './ChargeButton'
+
+interface CartContentsProps {
+  discountLabel: string
+  discountId?: string
+  onClose?: () => void
+  onActions: () => void
+  onDiscount: () => void
+  onEdit: (line: CartLine) => void
+  onCharge: (payment: PaymentContext) => void
+}
+
+export function CartContents({
+  discountLabel,
+  discountId,
+  onClose,
+  onActions,
+  onDiscount,
+  onEdit,
+  onCharge,
+}: CartContentsProps) {
+  const insets = useSafeAreaInsets()
+  const hasLines = usePOSCart((cart) => cart.items.length > 0)
+  return (
+    <>
+      <CartHeader onClose={onClose} onActions={onActions} />
+      {hasLines && (
+        <>
+          <View style={styles.lines}>
+            <CartLines onEdit={onEdit} />
+          </View>
+          <CartSummary discountLabel={discountLabel} onDiscount={onDiscount} />
+          <View style={[styles.bar, { paddingBottom: Math.max(insets.bottom, 12) }]}>
+            <ChargeButton discountId={discountId} onCharge={onCharge} />
+          </View>
+        </>
+      )}
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  lines: { flex: 1 },
+  bar: { flexDirection: 'row', gap: 12, paddingTop: 8, paddingHorizontal: 16 },
+})

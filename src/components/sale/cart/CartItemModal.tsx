@@ -1,0 +1,158 @@
+import { useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+
+import { AnimatedInput } from '@/components/ui/AnimatedInput'
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { usePreloadedUnits } from '@/hooks/usePreloadedCatalog'
+import { grossAmountOf } from '@/services/domain/cart/cart-line'
+import type { CartLine } from '@/types/cart'
+
+import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
+import { ItemDiscountModal } from '../pickers/ItemDiscountModal'
+import { SheetButton } from '../pickers/SheetButton'
+import { EditorCard } from './EditorCard'
+import { KeyboardScrollView } from './KeyboardScrollView'
+import { LineDiscountCard } from './LineDiscountCard'
+import { ModifiersCard } from './ModifiersCard'
+import { PriceCard } from './PriceCard'
+import { QuantityCard } from './QuantityCard'
+import { useRemovalGuard } from './useRemovalGuard'
+
+interface LineEditorProps {
+  /** As the cart has it now. */
+  item: CartLine
+  onClose: () => void
+  /** False when the cart refuses. 0 takes the line away. */
+  onUpdateQuantity: (lineId: string, quantity: number) => boolean
+  onUpdatePrice: (lineId: string, price: number) => void
+  onUpdateNote: (lineId: string, note: string) => void
+  onRemoveItem: (lineId: string) => void
+}
+
+interface CartItemModalProps extends Omit<LineEditorProps, 'item'> {
+  visible: boolean
+  item?: CartLine
+}
+
+/** Edits one line of the cart, which takes each change at once. */
+export function CartItemModal({ visible, item, ...editor }: CartItemModalProps) {
+  return visible && item ? <LineEditor key={item.id} item={item} {...editor} /> : null
+}
+
+function LineEditor({ item, onClose, ...update }: LineEditorProps) {
+  const { sheetPaddingHorizontal, insets } = usePaymentModalLayout()
+  const formatMoney = useCurrencyFormatter()
+  const { data: units } = usePreloadedUnits()
+  const { data: modifierGroups = [] } = useModifierGroupsForItem(item.item_id)
+  const applyItemDiscount = usePOSCart((cart) => cart.applyItemDiscount)
+  const applyItemManualDiscount = usePOSCart((cart) => cart.applyItemManualDiscount)
+  const removeItemDiscount = usePOSCart((cart) => cart.removeItemDiscount)
+  const updateItemModifiers = usePOSCart((cart) => cart.updateItemModifiers)
+  const [picker, setPicker] = useState<'modifiers' | 'discount' | null>(null)
+  const closePicker = () => setPicker(null)
+  const mayRemove = useRemovalGuard()
+
+  const { id, name, modifiers = [] } = item
+  const lineTotal = formatMoney(grossAmountOf(item))
+  const handleRemove = () => {
+    if (!mayRemove()) return
+    update.onRemoveItem(id)
+    onClose()
+  }
+
+  return (
+    <>
+      <CenteredModalSheet
+        visible
+        onClose={onClose}
+        title={name.charAt(0).toUpperCase() + name.slice(1)}
+        subtitle={lineTotal}
+        footer={
+          <View style={styles.footer}>
+            <View style={styles.remove}>
+              <SheetButton place="foot" label="Remove" isDestructive onPress={handleRemove} />
+            </View>
+            <View style={styles.save}>
+              <SheetButton place="foot" label={`Save ${lineTotal}`} onPress={onClose} />
+            </View>
+          </View>
+        }
+      >
+        <KeyboardScrollView
+          contentContainerStyle={[
+            styles.content,
+            {
+              paddingHorizontal: sheetPaddingHorizontal,
+              paddingBottom: Math.max(insets.bottom, 16) + 20,
+            },
+          ]}
+        >
+          <PriceCard
+            line={item}
+            unit={units.find((unit) => unit.id === item.unit_id)?.abbreviation ?? 'unit'}
+            onChange={(price) => update.onUpdatePrice(id, price)}
+          />
+          {(modifierGroups.length > 0 || modifiers.length > 0) && (
+            <ModifiersCard line={item} onEdit={() => setPicker('modifiers')} />
+          )}
+          <QuantityCard
+            quantity={item.quantity}
+            onChange={(quantity) => (quantity > 0 || mayRemove()) && update.onUpdateQuantity(id, quantity)}
+          />
+          <LineDiscountCard line={item} onEdit={() => setPicker('discount')} />
+          <EditorCard title="Note">
+            <AnimatedInput
+              accessibilityLabel="Note"
+              placeholder="e.g. No tomato, extra cheese"
+              multiline
+              numberOfLines={4}
+              value={item.note ?? ''}
+              onChangeText={(note) => update.onUpdateNote(id, note)}
+              borderRadius={12}
+              containerStyle={styles.noteField}
+              inputStyle={styles.note}
+            />
+          </EditorCard>
+          {item.description ? (
+            <EditorCard title="Item description">
+              <ThemedText>{item.description}</ThemedText>
+            </EditorCard>
+          ) : null}
+        </KeyboardScrollView>
+      </CenteredModalSheet>
+      <EditCartModifiersModal
+        visible={picker === 'modifiers'}
+        itemId={item.item_id}
+        itemName={name}
+        initialModifiers={modifiers}
+        onSave={(chosen) => updateItemModifiers(id, chosen)}
+        onClose={closePicker}
+      />
+      <ItemDiscountModal
+        visible={picker === 'discount'}
+        currentItemDiscount={item.itemDiscount}
+        currentManualDiscount={item.manualDiscountAmount}
+        itemPrice={item.customPrice ?? item.price}
+        itemQuantity={item.quantity}
+        onSelectDiscount={(discount) => applyItemDiscount(id, discount)}
+        onApplyManualDiscount={(amount) => applyItemManualDiscount(id, amount)}
+        onRemoveDiscount={() => removeItemDiscount(id)}
+        onClose={closePicker}
+      />
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  content: { gap: 16, paddingTop: 16 },
+  footer: { flexDirection: 'row', gap: 12 },
+  remove: { flex: 1 },
+  save: { flex: 2 },
+  noteField: { marginBottom: 0 },
+  note: { height: 96, paddingTop: 12 },
+})

@@ -1,0 +1,144 @@
+import { useEffect, useImperativeHandle, useState, type Ref } from 'react'
+import { StyleSheet, View } from 'react-native'
+
+import { NewCustomerModal } from '@/components/customers'
+import { PaymentMethodsModal } from '@/components/payments'
+import { usePalette } from '@/hooks/usePalette'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { listCustomer } from '@/hooks/queries/useCustomers'
+import { normalizePaymentContext } from '@/services/domain/cart/payment-context'
+import { showAlert } from '@/services/platform/device/alert'
+import { appEvents } from '@/services/platform/events'
+import { useNetwork } from '@/services/platform/network-handler'
+import type { CartCustomer, PaymentContext } from '@/types/cart'
+
+import { DiscountSelectionModal } from '../pickers/DiscountSelectionModal'
+import { ActionModal } from './ActionModal'
+import { CartContents } from './CartContents'
+import { CartItemModal } from './CartItemModal'
+import { CartModal } from './CartModal'
+import { CustomerPicker } from './CustomerPicker'
+import { useCartDiscount } from './useCartDiscount'
+import { useLineEditor } from './useLineEditor'
+import { useSplitContinuation } from './useSplitContinuation'
+
+export interface CartPanelHandle {
+  present: () => void
+  openCart: () => void
+  closeCart: () => void
+}
+
+interface CartSidePanelProps {
+  /** In panel mode; the modal is as wide as the screen. */
+  width?: number
+  onToast?: (message: string) => void
+  displayMode?: 'panel' | 'modal'
+  ref?: Ref<CartPanelHandle>
+}
+
+/** The sale in progress: beside the library, or over the whole screen of a phone. */
+export function CartSidePanel({ width = 320, displayMode = 'panel', ref }: CartSidePanelProps) {
+  const { background, primary } = usePalette()
+  const { isConnected, isInternetReachable } = useNetwork()
+  const clearCart = usePOSCart((cart) => cart.clearCart)
+  const setSelectedCustomer = usePOSCart((cart) => cart.setSelectedCustomer)
+  const discount = useCartDiscount()
+
+  const [isCartShown, setCartShown] = useState(false)
+  const [isPickingCustomer, setPickingCustomer] = useState(false)
+  const [sheet, setSheet] = useState<'actions' | 'discount' | 'new customer' | null>(null)
+  const [payment, setPayment] = useState<PaymentContext | null>(null)
+  const editor = useLineEditor()
+  const closeSheet = () => setSheet(null)
+
+  const openCart = () => setCartShown(true)
+  const handleCloseModal = () => {
+    setCartShown(false)
+    setPickingCustomer(false)
+  }
+  useImperativeHandle(ref, () => ({ present: openCart, openCart, closeCart: handleCloseModal }))
+
+  const collect = (context: PaymentContext) => {
+    setPayment(context)
+    handleCloseModal()
+  }
+  useSplitContinuation(collect)
+
+  useEffect(() => appEvents.on('CUSTOMER_CREATED', listCustomer), [])
+
+  const attach = (customer: CartCustomer) => {
+    setSelectedCustomer(customer)
+    setPickingCustomer(false)
+  }
+  const handleAddCustomer = () => {
+    if (!isConnected || !isInternetReachable) {
+      return showAlert(
+        'Offline Mode',
+        "Creating customers requires an internet connection. Please try again when you're online.",
+      )
+    }
+    setPickingCustomer(false)
+    setSheet('new customer')
+  }
+  const handleClearCart = () => {
+    clearCart()
+    handleCloseModal()
+  }
+
+  const contents = isPickingCustomer ? (
+    <CustomerPicker onBack={() => setPickingCustomer(false)} onAdd={handleAddCustomer} onPick={attach} />
+  ) : (
+    <CartContents
+      discountLabel={discount.label}
+      discountId={discount.discountId}
+      onClose={displayMode === 'modal' ? handleCloseModal : undefined}
+      onActions={() => setSheet('actions')}
+      onDiscount={() => setSheet('discount')}
+      onEdit={editor.edit}
+      onCharge={collect}
+    />
+  )
+  return (
+    <>
+      {displayMode === 'modal' ? (
+        <CartModal visible={isCartShown} onClose={handleCloseModal}>
+          {contents}
+        </CartModal>
+      ) : (
+        <View style={[styles.panel, { width, backgroundColor: background }]}>{contents}</View>
+      )}
+      <ActionModal
+        visible={sheet === 'actions'}
+        onClose={closeSheet}
+        title="Actions"
+        actions={[
+          {
+            id: 'add-customer',
+            title: 'Add customer',
+            icon: 'person-add-outline',
+            onPress: () => setPickingCustomer(true),
+          },
+          {
+            id: 'clear-cart',
+            title: 'Clear the cart',
+            icon: 'trash-outline',
+            color: primary,
+            onPress: handleClearCart,
+          },
+        ]}
+      />
+      <CartItemModal {...editor.sheet} />
+      <DiscountSelectionModal visible={sheet === 'discount'} onClose={closeSheet} {...discount.picker} />
+      <NewCustomerModal
+        visible={sheet === 'new customer'}
+        onClose={closeSheet}
+        onCustomerCreated={setSelectedCustomer}
+      />
+      {payment && (
+        <PaymentMethodsModal visible {...normalizePaymentContext(payment)} onClose={() => setPayment(null)} />
+      )}
+    </>
+  )
+}
+
+const styles = StyleSheet.create({ panel: { flex: 1 } })

@@ -1,0 +1,125 @@
+import { act, renderHook } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+import { Alert } from 'react-native'
+
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { CartCustomer, PaymentContext } from '@/types/cart'
+
+import { anItem, aVariation } from '../../../../test/catalog'
+import { aMember, aRole } from '../../../../test/team'
+import { useCharge } from './useCharge'
+
+const tea = anItem({ variations: [aVariation({ price: 50 })] })
+const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+
+/** A cart with two teas, and what a press on its button does. */
+function openCart(discountId?: string) {
+  const cart = createCart()
+  cart.getState().addItem(tea, null, 2)
+  const collected: PaymentContext[] = []
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <POSCartContext value={cart}>{children}</POSCartContext>
+  )
+  const { result } = renderHook(() => useCharge(discountId, (payment) => collected.push(payment)), {
+    wrapper,
+  })
+  return {
+    change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
+    items: () => cart.getState().items,
+    collected,
+    charge: () => result.current.handleChargePress(),
+    isRefused: () => result.current.isRefused,
+  }
+}
+
+const answerAlert = (label: string) =>
+  alert.mock.lastCall?.[2]?.find(({ text }) => text === label)?.onPress?.()
+
+const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }
+
+beforeEach(() => {
+  alert.mockClear()
+  useSplitPaymentStore.getState().reset()
+  useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })
+  useCheckoutSettingsStore.setState({ allowOwnerCheckout: true })
+})
+
+test('the whole sale goes to the payment', () => {
+  const { change, items, collected, charge } = openCart('opening-week')
+  change((cart) => {
+    cart.applyDiscount(10)
+    cart.setSelectedCustomer({ id: 'asha' } as CartCustomer)
+  })
+  charge()
+  const sale = { amount: 90, discount: 10, discountId: 'opening-week', customerId: 'asha' }
+  expect(collected).toEqual([{ ...sale, cartItems: items(), source: 'library' }])
+})
+
+const owner = aMember({ user_id: 'ada', business_owner_id: 'ada' })
+const roleWith = (charge_cart: boolean) => aRole({ permissions: { pos: { update: true, charge_cart } } })
+
+test.each([
+  {
+    who: 'the owner, where owners may not charge',
+    member: owner,
+    allowOwnerCheckout: false,
+    isRefused: true,
+  },
+  { who: 'the owner elsewhere', member: owner, allowOwnerCheckout: true, isRefused: false },
+  { who: 'nobody in particular', member: null, allowOwnerCheckout: false, isRefused: false },
+  { who: 'a member who may charge', role: roleWith(true), allowOwnerCheckout: false, isRefused: false },
+  { who: 'a member who may not', role: roleWith(false), allowOwnerCheckout: true, isRefused: true },
+])('charged by $who: refused $isRefused', ({ role, member, allowOwnerCheckout, isRefused }) => {
+  useCheckoutSettingsStore.setState({ allowOwnerCheckout })
+  useTeamStore.setState({
+    currentTeamMember: role ? aMember({ job_role_id: role.id }) : member,
+    jobRoles: role ? [role] : [],
+  })
+  expect(openCart().isRefused()).toBe(isRefused)
+})
+
+test('a split of this very cart goes on with the part that is due', () => {
+  const { collected, charge } = openCart()
+  charge()
+  useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
+  useSplitPaymentStore.getState().commitCurrentPart(cash)
+  charge()
+  expect(collected[1]).toMatchObject({ amount: 70, cartItems: collected[0]!.cartItems })
+})
+
+test('a split with nothing paid does not set the amount of a changed cart', () => {
+  const { change, collected, charge } = openCart()
+  charge()
+  useSplitPaymentStore.getState().startEqual(100, 2, collected[0]!)
+  change((cart) => cart.addItem(tea))
+  charge()
+  expect(useSplitPaymentStore.getState().isActive).toBe(false)
+  expect(collected[1]).toMatchObject({ amount: 150 })
+})
+
+test('money taken for another sale is dropped only after a word', () => {
+  const { change, items, collected, charge } = openCart()
+  charge()
+  useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
+  useSplitPaymentStore.getState().commitCurrentPart(cash)
+  // The next customer wants the same.
+  change((cart) => {
+    cart.clearCart()
+    cart.addItem(tea, null, 2)
+  })
+
+  charge()
+  expect(alert.mock.lastCall?.[1]).toContain('$30.00')
+  expect(collected).toHaveLength(1)
+  answerAlert('Continue')
+  expect(collected[1]).toMatchObject({ amount: 70 })
+
+  charge()
+  answerAlert('Drop')
+  expect(collected[2]).toMatchObject({ amount: 100, cartItems: items() })
+  expect(useSplitPaymentStore.getState().isActive).toBe(false)
+})

@@ -1,0 +1,78 @@
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { toCents } from '@/services/domain/cart/split-parts'
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { showAlert } from '@/services/platform/device/alert'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useCanChargeCart, useCurrentTeamMember } from '@/store/useTeamStore'
+import type { CartLine, PaymentContext } from '@/types/cart'
+
+import { nextPartOfSplit } from './useSplitContinuation'
+
+/**
+ * Whether the split payment in progress was begun for these goods. Lines that nothing has changed since are still
+ * the same objects; equal ones may be another customer's.
+ */
+function isSplitOf(items: CartLine[], total: number): boolean {
+  const { ctx, totalAmount } = useSplitPaymentStore.getState()
+  return (
+    toCents(total) === toCents(totalAmount) &&
+    ctx?.cartItems?.length === items.length &&
+    items.every((line, index) => line === ctx.cartItems?.[index])
+  )
+}
+
+/** Turns the cart into a payment to collect, for those who may charge it. */
+export function useCharge(discountId: string | undefined, collect: (payment: PaymentContext) => void) {
+  const formatMoney = useCurrencyFormatter()
+  const { total, items, selectedCustomer, discountAmount } = usePOSCart()
+  const mayCharge = useCanChargeCart()
+  const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
+  const isOwnerRefused = isBusinessOwnerTeamMember(useCurrentTeamMember()) && !allowOwnerCheckout
+
+  const collectCart = () =>
+    collect({
+      amount: total,
+      cartItems: items,
+      source: 'library',
+      customerId: selectedCustomer?.id,
+      discount: discountAmount,
+      discountId,
+    })
+  const continueSplit = () => collect(nextPartOfSplit())
+
+  const handleChargePress = () => {
+    if (isOwnerRefused) {
+      return showAlert(
+        'Owner checkout disabled',
+        'Owner checkout is disabled in checkout settings. Please clock in with a non-owner team member to complete this sale.',
+      )
+    }
+    const split = useSplitPaymentStore.getState()
+    if (!split.isActive) return collectCart()
+    if (isSplitOf(items, total)) return continueSplit()
+    const paid = split.paidAmount()
+    if (paid === 0) {
+      split.reset()
+      return collectCart()
+    }
+    showAlert(
+      'Split payment in progress',
+      `${formatMoney(paid)} has been taken for an earlier sale that is not finished. Continue with that sale, or drop it? When dropped, this money is not recorded.`,
+      [
+        { text: 'Cancel', style: 'cancel' },
+        {
+          text: 'Drop',
+          style: 'destructive',
+          onPress: () => {
+            split.reset()
+            collectCart()
+          },
+        },
+        { text: 'Continue', onPress: continueSplit },
+      ],
+    )
+  }
+  return { isRefused: isOwnerRefused || !mayCharge, handleChargePress }
+}

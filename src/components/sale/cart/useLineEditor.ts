@@ -1,0 +1,28 @@
+import { useState } from 'react'
+
+import { usePOSCart } from '@/hooks/usePOSCart'
+import type { CartLine } from '@/types/cart'
+
+/** Which line is open for editing. */
+export function useLineEditor() {
+  const [lineId, setLineId] = useState<string | null>(null)
+  const item = usePOSCart((cart) => cart.items.find(({ id }) => id === lineId))
+  const updateItemQuantity = usePOSCart((cart) => cart.updateItemQuantity)
+  const updateItemPrice = usePOSCart((cart) => cart.updateItemPrice)
+  const updateItemNote = usePOSCart((cart) => cart.updateItemNote)
+  // A line that is gone takes the editor with it, for good: the next one of the same goods has the same id.
+  if (lineId && !item) setLineId(null)
+
+  return {
+    edit: ({ id }: CartLine) => setLineId(id),
+    sheet: {
+      visible: item !== undefined,
+      item,
+      onClose: () => setLineId(null),
+      onUpdateQuantity: updateItemQuantity,
+      onUpdatePrice: updateItemPrice,
+      onUpdateNote: updateItemNote,
+      onRemoveItem: (id: string) => void updateItemQuantity(id, 0),
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { StyleSheet, Text } from 'react-native'
+
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { Fonts } from '@/constants/Fonts'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePalette } from '@/hooks/usePalette'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { numberFormat } from '@/utils/number-format'
+
+export const CART_BUTTON_HEIGHT = 52
+
+/** The way to the cart on a phone. */
+export function CartButton({ onPress }: { onPress: () => void }) {
+  const { primary } = usePalette()
+  const formatMoney = useCurrencyFormatter()
+  const total = usePOSCart((cart) => cart.total)
+  const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
+  if (count === 0) return null
+
+  return (
+    <PressableOpacity
+      variant="active"
+      onPress={onPress}
+      style={[styles.button, { backgroundColor: primary }]}
+    >
+      <Text numberOfLines={1} style={styles.label}>
+        {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(total)}`}
+      </Text>
+    </PressableOpacity>
+  )
+}
+
+const styles = StyleSheet.create({
+  button: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    height: CART_BUTTON_HEIGHT,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+  },
+  label: { fontSize: 16, fontFamily: Fonts.bold, color: '#ffffff', fontVariant: ['tabular-nums'] },
+})

@@ -1,0 +1,109 @@
+import { FlashList, type FlashListRef } from '@shopify/flash-list'
+import { memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+
+import { EmptyState } from '@/components/ui/EmptyState'
+import { PADDING } from '@/constants/layout'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePOSCart } from '@/hooks/usePOSCart'
+import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePreloadedItems } from '@/hooks/usePreloadedCatalog'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import type { CatalogItem } from '@/types/catalog'
+
+import { CatalogItemRow, type ViewMode } from './CatalogItemRow'
+import type { DepartmentOfCategory } from './category-filters'
+import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
+import { refreshLibrary } from './library-refresh'
+import { useItemTap } from './useItemTap'
+
+interface CategoryTabContentProps {
+  filter: ItemFilter
+  categoryIdToDept: DepartmentOfCategory
+  enforcedDepartmentId: string | null
+  viewMode: ViewMode
+}
+
+/** The items to tap, which is how a sale is built. */
+export const CategoryTabContent = memo(function CategoryTabContent({
+  filter,
+  categoryIdToDept,
+  enforcedDepartmentId,
+  viewMode,
+}: CategoryTabContentProps) {
+  const { isTablet } = usePosLayout()
+  const formatPrice = useCurrencyFormatter()
+  const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
+  const hasCartLines = usePOSCart((cart) => cart.items.length > 0)
+  const { data, isLoading } = usePreloadedItems()
+  const { tapItem, picker } = useItemTap()
+
+  const index = useMemo(
+    () => indexItems(data, categoryIdToDept, enforcedDepartmentId),
+    [data, categoryIdToDept, enforcedDepartmentId],
+  )
+  usePreparedSearch(index)
+  const items = useMemo(() => listItems(index, filter), [index, filter])
+
+  const list = useRef<FlashListRef<CatalogItem>>(null)
+  useLayoutEffect(() => list.current?.scrollToOffset({ offset: 0, animated: false }), [filter])
+
+  if (!isLoading && items.length === 0) {
+    return <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
+  }
+  const isGrid = viewMode === 'grid'
+  const roomForCart = isTablet ? 110 : 76
+  return (
+    <>
+      <FlashList
+        key={viewMode}
+        ref={list}
+        data={items}
+        keyExtractor={idOf}
+        numColumns={isGrid ? 4 : 1}
+        renderItem={({ item }) => (
+          <CatalogItemRow
+            item={item}
+            viewMode={viewMode}
+            isTablet={isTablet}
+            allowOutOfStockSales={allowOutOfStockSales}
+            formatPrice={formatPrice}
+            onPress={tapItem}
+          />
+        )}
+        maintainVisibleContentPosition={{ disabled: true }}
+        keyboardShouldPersistTaps="handled"
+        refreshing={false}
+        onRefresh={refreshLibrary}
+        contentContainerStyle={{
+          paddingHorizontal: isGrid ? 14 : 0,
+          paddingTop: isGrid ? 8 : 0,
+          paddingBottom: hasCartLines ? roomForCart : PADDING.md,
+        }}
+      />
+      {picker}
+    </>
+  )
+})
+
+const idOf = ({ id }: CatalogItem) => id
+
+const PREPARED_AT_ONCE = 500
+
+/** The first search over a big catalog would hold up its keystroke. */
+function usePreparedSearch(index: ItemIndex) {
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>
+    const prepare = () => {
+      timer = setTimeout(() => prepareSearch(index, PREPARED_AT_ONCE) || prepare(), 16)
+    }
+    prepare()
+    return () => clearTimeout(timer)
+  }, [index])
+}
+
+function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
+  if (searchQuery) return { title: 'No Items Found', subtitle: `No items matched "${searchQuery}".` }
+  return categoryId
+    ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
+    : { title: 'Select Category', subtitle: 'Choose a category above to view items.' }
+}

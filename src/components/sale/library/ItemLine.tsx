@@ -1,0 +1,49 @@
+import { Image, StyleSheet, Text, View } from 'react-native'
+
+import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/usePalette'
+
+import { initialsOf } from './item-offer'
+import { ItemButton, type ShownItem } from './ItemButton'
+import { sideRoom } from './side-room'
+
+export function ItemLine({ isTablet, ...shown }: ShownItem & { isTablet: boolean }) {
+  const { text, borderColor } = usePalette()
+  const { name, image_url, tile_color } = shown.item
+  const size = isTablet ? 44 : 38
+  return (
+    <ItemButton {...shown} style={[styles.line, { borderColor, paddingHorizontal: sideRoom(isTablet) }]}>
+      <View
+        style={[
+          styles.thumbnail,
+          { width: size, height: size },
+          tile_color && { backgroundColor: tile_color },
+        ]}
+      >
+        <Text style={[styles.initials, { color: tile_color ? '#ffffff' : text }]}>{initialsOf(name)}</Text>
+        {image_url ? (
+          <Image key={image_url} source={{ uri: image_url }} style={StyleSheet.absoluteFill} />
+        ) : null}
+      </View>
+      <Text numberOfLines={1} style={[styles.name, { color: text }, shown.isSoldOut && styles.struck]}>
+        {name}
+      </Text>
+      <Text style={[styles.price, { color: text }]}>{shown.price}</Text>
+    </ItemButton>
+  )
+}
+
+const styles = StyleSheet.create({
+  line: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  thumbnail: { alignItems: 'center', justifyContent: 'center', borderRadius: 8, overflow: 'hidden' },
+  initials: { fontSize: 14, fontFamily: Fonts.bold },
+  name: { flex: 1, fontSize: 16, fontFamily: Fonts.regular },
+  struck: { opacity: 0.6, textDecorationLine: 'line-through' },
+  price: { fontSize: 15, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
+})

@@ -1,0 +1,113 @@
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+
+import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePreloadedCategories, usePreloadedDepartments } from '@/hooks/usePreloadedCatalog'
+import { useUserProfile } from '@/store/useAppStore'
+import { useEffectiveTeamMember } from '@/store/useTeamStore'
+
+import { useReportOnce } from '../useReportOnce'
+import { CartButton } from './CartButton'
+import type { ViewMode } from './CatalogItemRow'
+import { CategoryTabContent } from './CategoryTabContent'
+import type { ItemFilter } from './item-index'
+import { LibraryFilterTabs } from './LibraryFilterTabs'
+import { useCatalogEdits } from './library-refresh'
+import { SubcategoryStrip } from './SubcategoryStrip'
+import { useLibraryFilters } from './useLibraryFilters'
+
+interface LibraryTabProps {
+  searchQuery?: string
+  viewMode?: ViewMode
+  /** A phone has no room for it above. */
+  mobileSearchBar?: ReactNode
+  onCheckoutPress: () => void
+  /** Called once, when the first items are on the screen. */
+  onReady?: () => void
+}
+
+/** Where the cashier finds what a customer wants. */
+export function LibraryTab({
+  searchQuery = '',
+  viewMode = 'grid',
+  mobileSearchBar,
+  onCheckoutPress,
+  onReady,
+}: LibraryTabProps) {
+  const { isTablet } = usePosLayout()
+  const isRestaurant = useUserProfile()?.business_type?.toLowerCase() === 'restaurant'
+  const enforcedDepartmentId = useEffectiveTeamMember()?.department_id ?? null
+  const categories = usePreloadedCategories()
+  const departments = usePreloadedDepartments()
+  const filters = useLibraryFilters(categories.data, enforcedDepartmentId)
+  const { activeCategory, activeSubcategory, subcategories } = filters
+  useCatalogEdits()
+  useReportOnce(!categories.isLoading && !(isRestaurant && departments.isLoading), () =>
+    afterDrawing(() => {
+      console.log('[LibraryTab] Startup render ready')
+      onReady?.()
+    }),
+  )
+
+  const filter = useMemo(
+    (): ItemFilter => ({
+      searchQuery,
+      categoryId: activeCategory,
+      subcategoryId: activeSubcategory,
+      subcategoryIds: subcategories.map(({ id }) => id),
+    }),
+    [searchQuery, activeCategory, activeSubcategory, subcategories],
+  )
+  const shownFilter = useAfterTouch(filter)
+
+  return (
+    <View style={styles.library}>
+      {mobileSearchBar ? <View style={styles.search}>{mobileSearchBar}</View> : null}
+      {searchQuery === '' && (
+        <>
+          <LibraryFilterTabs
+            categories={filters.safeCategories}
+            activeCategory={activeCategory}
+            onCategoryPress={filters.setActiveCategory}
+          />
+          <SubcategoryStrip
+            subcategories={subcategories}
+            activeSubcategory={activeSubcategory}
+            setActiveSubcategory={filters.setActiveSubcategory}
+          />
+        </>
+      )}
+      <View style={styles.items}>
+        <CategoryTabContent
+          filter={shownFilter}
+          categoryIdToDept={filters.categoryIdToDept}
+          enforcedDepartmentId={enforcedDepartmentId}
+          viewMode={viewMode}
+        />
+        {!isTablet && <CartButton onPress={onCheckoutPress} />}
+      </View>
+    </View>
+  )
+}
+
+/**
+ * The touch itself shows first, and a quick next one replaces it before the items are drawn. `useDeferredValue` would do
+ * the same, but the list of items breaks when React interrupts its drawing.
+ */
+function useAfterTouch<Value>(value: Value): Value {
+  const [shown, setShown] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(value))
+    return () => clearTimeout(timer)
+  }, [value])
+  return shown
+}
+
+/** The second frame comes when the first has been drawn. */
+const afterDrawing = (task: () => void) => requestAnimationFrame(() => requestAnimationFrame(task))
+
+const styles = StyleSheet.create({
+  library: { flex: 1 },
+  search: { paddingHorizontal: 12, paddingBottom: 8 },
+  items: { flex: 1 },
+})

@@ -1,0 +1,33 @@
+import type { Category } from '@/types/catalog'
+
+/** Null: of no department. */
+export type DepartmentOfCategory = ReadonlyMap<string, string | null>
+
+export interface CategoryLevels {
+  topLevel: Category[]
+  childrenOf: ReadonlyMap<string, Category[]>
+  categoryIdToDept: DepartmentOfCategory
+}
+
+/** Takes a tree as well as a flat list: `parent_id` alone tells where a category stands. */
+export function levelsOf(categories: Category[]): CategoryLevels {
+  const topLevel: Category[] = []
+  const childrenOf = new Map<string, Category[]>()
+  const categoryIdToDept = new Map<string, string | null>()
+  const visit = (category: Category) => {
+    const { id, parent_id, department_id, subcategories } = category
+    categoryIdToDept.set(id, department_id || null)
+    if (!parent_id) topLevel.push(category)
+    else if (childrenOf.has(parent_id)) childrenOf.get(parent_id)!.push(category)
+    else childrenOf.set(parent_id, [category])
+    subcategories?.forEach(visit)
+  }
+  categories.forEach(visit)
+  return { topLevel, childrenOf, categoryIdToDept }
+}
+
+/** Somebody who works for one department sells only what belongs to it. */
+export const ofDepartment = (categories: Category[], enforcedDepartmentId: string | null): Category[] =>
+  enforcedDepartmentId
+    ? categories.filter(({ department_id }) => department_id === enforcedDepartmentId)
+    : categories

@@ -1,0 +1,65 @@
+import type { CatalogItem } from '@/types/catalog'
+import { getItemSearchText, normalizeItemSearchQuery } from '@/utils/item-search'
+
+import type { DepartmentOfCategory } from './category-filters'
+
+/** What this operator sells, ready to be narrowed at every touch. */
+export interface ItemIndex {
+  all: CatalogItem[]
+  byCategory: ReadonlyMap<string, CatalogItem[]>
+  /** In the order of `all`, as far as they are made. */
+  searchTexts: string[]
+}
+
+export function indexItems(
+  items: CatalogItem[],
+  categoryIdToDept: DepartmentOfCategory,
+  enforcedDepartmentId: string | null,
+): ItemIndex {
+  const isSold = ({ department_id, category_id }: CatalogItem) =>
+    (department_id ?? categoryIdToDept.get(category_id ?? '') ?? null) === enforcedDepartmentId
+  const all = enforcedDepartmentId ? items.filter(isSold) : items
+
+  const byCategory = new Map<string, CatalogItem[]>()
+  for (const item of all) {
+    if (!item.category_id) continue
+    const listed = byCategory.get(item.category_id)
+    if (listed) listed.push(item)
+    else byCategory.set(item.category_id, [item])
+  }
+  return { all, byCategory, searchTexts: [] }
+}
+
+/** Makes the search texts of the next items, all of them unless told otherwise. True when none is missing. */
+export function prepareSearch({ all, searchTexts }: ItemIndex, count = all.length): boolean {
+  for (const item of all.slice(searchTexts.length, searchTexts.length + count)) {
+    searchTexts.push(getItemSearchText(item))
+  }
+  return searchTexts.length === all.length
+}
+
+export interface ItemFilter {
+  searchQuery: string
+  categoryId: string | null
+  subcategoryId: string | null
+  /** Those of the category. */
+  subcategoryIds: string[]
+}
+
+/** A search looks through every category. */
+export function listItems(
+  index: ItemIndex,
+  { searchQuery, categoryId, subcategoryId, subcategoryIds }: ItemFilter,
+): CatalogItem[] {
+  const query = normalizeItemSearchQuery(searchQuery)
+  if (query) {
+    prepareSearch(index)
+    return index.all.filter((_, position) => index.searchTexts[position]!.includes(query))
+  }
+  const filedUnder = (id: string) => index.byCategory.get(id) ?? []
+  if (subcategoryId) return filedUnder(subcategoryId)
+  if (!categoryId) return index.all
+  const own = filedUnder(categoryId)
+  // A category that files everything in its subcategories is not an empty one.
+  return own.length > 0 ? own : subcategoryIds.flatMap(filedUnder)
+}

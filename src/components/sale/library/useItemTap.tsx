@@ -1,0 +1,44 @@
+import { use, useCallback, useState } from 'react'
+
+import { useItemIdsWithModifiers } from '@/hooks/queries/useModifiers'
+import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
+import { showAlert } from '@/services/platform/device/alert'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import type { CatalogItem } from '@/types/catalog'
+
+import { ItemCustomizationModal } from '../pickers/ItemCustomizationModal'
+import { VariationSelectionModal } from '../pickers/VariationSelectionModal'
+import { findPlainLine, outcomeOfTap } from './item-offer'
+
+const pickers = { customize: ItemCustomizationModal, 'choose-variation': VariationSelectionModal }
+
+/** What a tap on an item does, and the picker that it may open. A change of the cart makes no new `tapItem`. */
+export function useItemTap() {
+  const cart = use(POSCartContext)
+  const addItem = usePOSCart((sale) => sale.addItem)
+  const { data: itemIdsWithModifiers } = useItemIdsWithModifiers()
+  const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof pickers } | null>(null)
+
+  const tapItem = useCallback(
+    (item: CatalogItem) => {
+      const outcome = outcomeOfTap(item, {
+        hasModifiers: itemIdsWithModifiers?.has(item.id) ?? false,
+        allowOutOfStockSales: useCheckoutSettingsStore.getState().allowOutOfStockSales,
+      })
+      if (outcome.type === 'sold-out') return showAlert('Out of stock', `${item.name} is out of stock.`)
+      if (outcome.type !== 'add') return setPicked({ item, from: outcome.type })
+
+      const { items, updateItemQuantity } = cart!.getState()
+      const line = outcome.variation && findPlainLine(items, item.id, outcome.variation.id)
+      if (line) updateItemQuantity(line.id, line.quantity + 1)
+      else addItem(item, outcome.variation)
+    },
+    [cart, addItem, itemIdsWithModifiers],
+  )
+
+  const Picker = picked && pickers[picked.from]
+  const picker = Picker && (
+    <Picker visible item={picked.item} onAddToCart={addItem} onClose={() => setPicked(null)} />
+  )
+  return { tapItem, picker }
+}

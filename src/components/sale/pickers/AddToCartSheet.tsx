@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { ScrollView, StyleSheet } from 'react-native'
+
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+
+import { SheetButton } from './SheetButton'
+
+interface AddToCartSheetProps {
+  itemName: string
+  price: string
+  /** Of the button on phones; on tablets it reads "Add". */
+  addLabel: string
+  canAdd: boolean
+  onAdd: () => void
+  onClose: () => void
+  children: ReactNode
+}
+
+/** A sheet that makes one line for the cart. */
+export function AddToCartSheet({
+  itemName,
+  price,
+  addLabel,
+  canAdd,
+  onAdd,
+  onClose,
+  children,
+}: AddToCartSheetProps) {
+  const { isTablet, sheetPaddingHorizontal } = usePaymentModalLayout()
+  const add = { onPress: onAdd, disabled: !canAdd }
+  return (
+    <CenteredModalSheet
+      visible
+      onClose={onClose}
+      title={itemName.charAt(0).toUpperCase() + itemName.slice(1)}
+      subtitle={price}
+      headerRightComponent={isTablet && <SheetButton place="header" label="Add" {...add} />}
+      footer={!isTablet && <SheetButton place="foot" label={addLabel} {...add} />}
+    >
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}
+      >
+        {children}
+      </ScrollView>
+    </CenteredModalSheet>
+  )
+}
+
+const styles = StyleSheet.create({ content: { gap: 24, paddingVertical: 20 } })

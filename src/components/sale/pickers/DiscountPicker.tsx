@@ -1,0 +1,112 @@
+import { ScrollView, StyleSheet, View } from 'react-native'
+
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { showAlert } from '@/services/platform/device/alert'
+import type { Discount } from '@/types/catalog'
+
+import { readManualDiscount } from './manual-discount'
+import { ManualDiscount } from './ManualDiscount'
+import { PresetDiscounts } from './PresetDiscounts'
+import { SegmentSwitch } from './SegmentSwitch'
+import { SheetButton } from './SheetButton'
+import { useFreshState } from './useFreshState'
+
+/** What both discount pickers are given. They hand back one of the three results and close. */
+export interface DiscountChoiceProps {
+  onClose: () => void
+  onSelectDiscount: (discount: Discount) => void
+  onApplyManualDiscount: (amount: number) => void
+  onRemoveDiscount: () => void
+  currentManualDiscount?: number
+}
+
+interface DiscountPickerProps extends DiscountChoiceProps {
+  scope: 'item' | 'cart'
+  appliedDiscountId?: string | null
+  /** What a manual discount can take off. */
+  most: number
+}
+
+const TITLES = { item: 'Item Discount', cart: 'Discounts' }
+const TABS = { presets: 'PRESETS', manual: 'MANUAL' }
+
+export function DiscountPicker({
+  scope,
+  appliedDiscountId,
+  currentManualDiscount = 0,
+  most,
+  onClose,
+  onSelectDiscount,
+  onApplyManualDiscount,
+  onRemoveDiscount,
+}: DiscountPickerProps) {
+  const { sheetPaddingHorizontal } = usePaymentModalLayout()
+  const formatMoney = useCurrencyFormatter()
+  const isManual = currentManualDiscount > 0 && !appliedDiscountId
+  const [{ tab, text }, change] = useFreshState<{ tab: keyof typeof TABS; text: string }>(
+    `${appliedDiscountId} ${currentManualDiscount}`,
+    isManual ? { tab: 'manual', text: String(currentManualDiscount) } : { tab: 'presets', text: '' },
+  )
+
+  const apply = () => {
+    const amount = readManualDiscount(text, most)
+    if (amount === null) return showAlert('Invalid Amount', 'Please enter a valid discount amount.')
+    if (amount === 'too-much') {
+      return showAlert('Invalid Amount', `Discount cannot exceed the ${scope} total of ${formatMoney(most)}.`)
+    }
+    onApplyManualDiscount(amount)
+    onClose()
+  }
+  const remove = () => {
+    onRemoveDiscount()
+    onClose()
+  }
+  const select = (discount: Discount) => {
+    onSelectDiscount(discount)
+    onClose()
+  }
+
+  return (
+    <CenteredModalSheet
+      visible
+      onClose={onClose}
+      title={TITLES[scope]}
+      headerRightComponent={
+        <View style={styles.buttons}>
+          {(appliedDiscountId || currentManualDiscount > 0) && (
+            <SheetButton place="header" label="REMOVE" isDestructive onPress={remove} />
+          )}
+          {tab === 'manual' && <SheetButton place="header" label="APPLY" onPress={apply} />}
+        </View>
+      }
+    >
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}
+      >
+        <SegmentSwitch
+          segments={TABS}
+          selected={tab}
+          onSelect={(chosen) => change((held) => ({ ...held, tab: chosen }))}
+        />
+        {tab === 'presets' ? (
+          <PresetDiscounts scope={scope} appliedDiscountId={appliedDiscountId} onSelect={select} />
+        ) : (
+          <ManualDiscount
+            text={text}
+            onChangeText={(typed) => change((held) => ({ ...held, text: typed }))}
+            most={most}
+            current={currentManualDiscount}
+          />
+        )}
+      </ScrollView>
+    </CenteredModalSheet>
+  )
+}
+
+const styles = StyleSheet.create({
+  buttons: { flexDirection: 'row', gap: 8 },
+  content: { gap: 20, paddingVertical: 20 },
+})

@@ -1,0 +1,40 @@
+import { showAlert } from '@/services/platform/device/alert'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
+
+import { isVariationSoldOut } from '../library/item-offer'
+import { capQuantity, firstOffered } from './variation-rules'
+import { useFreshState } from './useFreshState'
+
+interface VariationChoice {
+  variation?: ItemVariation
+  quantity: number
+}
+
+/** Which variation of an item, and how many. `fallback` stands in where no variation is active. */
+export function useVariationChoice(item: CatalogItem, fallback?: ItemVariation) {
+  const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
+  const start: VariationChoice = {
+    variation: firstOffered(item, allowOutOfStockSales) ?? fallback,
+    quantity: 1,
+  }
+  const [{ variation, quantity }, change] = useFreshState(`${item.id} ${allowOutOfStockSales}`, start)
+
+  const isSoldOut = (of: ItemVariation) => isVariationSoldOut(item, of, allowOutOfStockSales)
+  const capFor = (of: ItemVariation | undefined, wanted: number) =>
+    capQuantity(item, of, wanted, allowOutOfStockSales)
+
+  return {
+    variation,
+    quantity,
+    isSoldOut,
+    canAdd: variation !== undefined && !isSoldOut(variation),
+    cap: (wanted: number) => capFor(variation, wanted),
+    changeQuantity: (next: (held: number) => number) =>
+      change((held) => ({ ...held, quantity: capFor(held.variation, next(held.quantity)) })),
+    choose: (chosen: ItemVariation) => {
+      if (isSoldOut(chosen)) return showAlert('Out of stock', `${chosen.name} is out of stock.`)
+      change((held) => ({ variation: chosen, quantity: capFor(chosen, held.quantity) }))
+    },
+  }
+}

@@ -1,0 +1,25 @@
+import { availableStockOf, isStockTracked } from '@/services/domain/cart/line-stock'
+import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
+
+import { activeVariationsOf, isVariationSoldOut } from '../library/item-offer'
+
+/** A whole number of at least 1, and of tracked goods no more than there are. */
+export function capQuantity(
+  item: CatalogItem,
+  variation: ItemVariation | undefined,
+  wanted: number,
+  allowOutOfStockSales: boolean,
+): number {
+  const quantity = Math.max(1, normalizeStockQuantity(wanted))
+  const stocked = variation ?? item
+  return allowOutOfStockSales || !isStockTracked(item, stocked)
+    ? quantity
+    : Math.min(quantity, Math.max(1, availableStockOf(item, stocked)))
+}
+
+/** What a picker opens with. The default variation of the catalog plays no part. */
+export function firstOffered(item: CatalogItem, allowOutOfStockSales: boolean): ItemVariation | undefined {
+  const active = activeVariationsOf(item)
+  return active.find((variation) => !isVariationSoldOut(item, variation, allowOutOfStockSales)) ?? active[0]
+}

@@ -1,0 +1,47 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { Modal, Vibration } from 'react-native'
+
+import { inStore } from '../../../test/in-store'
+import { PasscodeOverrideModal } from './PasscodeOverrideModal'
+
+const onClose = jest.fn()
+const onSuccess = jest.fn()
+const press = (digits: string) =>
+  [...digits].forEach((name) => fireEvent.press(screen.getByRole('button', { name })))
+
+beforeEach(() => {
+  jest.clearAllMocks()
+  jest.spyOn(Vibration, 'vibrate').mockImplementation()
+})
+
+const pad = (over: object = {}) => <PasscodeOverrideModal visible {...{ onClose, onSuccess, ...over }} />
+
+test('without a check of its own, and without a reserved PIN, no code opens', async () => {
+  render(pad(), inStore)
+  press('0000')
+  await screen.findByText('Invalid passcode')
+  screen.getByLabelText('0 of 4 digits entered')
+  expect(Vibration.vibrate).toHaveBeenCalledWith(400)
+  expect(onSuccess).not.toHaveBeenCalled()
+})
+
+test('a code of the asked length is checked, and opens', async () => {
+  const validateCode = jest.fn(async () => true)
+  render(pad({ maxLength: 6, validateCode }), inStore)
+  press('123456')
+  await waitFor(() => expect(onSuccess).toHaveBeenCalledTimes(1))
+  expect(validateCode).toHaveBeenCalledWith('123456')
+})
+
+test('who closes the pad during a check gets nothing', async () => {
+  let answer = (_isValid: boolean) => {}
+  const validateCode = jest.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
+  render(pad({ validateCode }), inStore)
+  press('1234')
+  await waitFor(() => expect(validateCode).toHaveBeenCalled())
+  act(() => screen.UNSAFE_getByType(Modal).props.onRequestClose())
+  expect(onClose).toHaveBeenCalledTimes(1)
+  screen.rerender(pad({ visible: false }))
+  await act(async () => answer(true))
+  expect(onSuccess).not.toHaveBeenCalled()
+})

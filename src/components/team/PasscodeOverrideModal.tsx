@@ -1,0 +1,156 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import { useEffect, useRef, useState } from 'react'
+import { StyleSheet, View } from 'react-native'
+import Animated from 'react-native-reanimated'
+
+import { Backdrop } from '@/components/ui/Backdrop'
+import { ModalLayer } from '@/components/ui/ModalLayer'
+import { shake } from '@/components/ui/motion'
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { ThemedText } from '@/components/ui/ThemedText'
+import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/usePalette'
+import { useTimeout } from '@/hooks/useTimeout'
+import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
+import { vibrateRefusal } from '@/services/platform/device/haptics'
+
+import { HardwareDigits } from './HardwareDigits'
+import { PinDots } from './PinDots'
+import { PinKeypad } from './PinKeypad'
+
+const SUBMISSION_DELAY_MS = 100
+const ERROR_FLASH_MS = 500
+
+interface PasscodePadProps {
+  onClose: () => void
+  /** Hides the pad: it never does so itself. */
+  onSuccess: () => void
+  title?: string
+  subtitle?: string
+  maxLength?: number
+  /** Without it, the owner's reserved PIN is the only valid code. */
+  validateCode?: (code: string) => boolean | Promise<boolean>
+  invalidMessage?: string
+}
+
+/** Asks for an owner's or a manager's passcode before a protected step goes on. */
+export function PasscodeOverrideModal({ visible, ...pad }: PasscodePadProps & { visible: boolean }) {
+  return visible ? <PasscodePad {...pad} /> : null
+}
+
+function PasscodePad({
+  onClose,
+  onSuccess,
+  title = 'Override required',
+  subtitle = 'Enter passcode',
+  maxLength = 4,
+  validateCode = (code) => code === OWNER_RESERVED_PIN,
+  invalidMessage = 'Invalid passcode',
+}: PasscodePadProps) {
+  const palette = usePalette()
+  const [code, setCode] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const [isFlashing, setFlashing] = useState(false)
+  const isShown = useRef(false)
+
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  const enter = (digit: string) => {
+    if (/^\d$/.test(digit)) setCode((held) => (held.length < maxLength ? held + digit : held))
+  }
+  const erase = () => setCode((held) => held.slice(0, -1))
+  const submit = async () => {
+    const isValid = await validateCode(code)
+    // Whoever has closed the pad meanwhile no longer wants the step that it protects.
+    if (!isShown.current) return
+    setCode('')
+    if (isValid) {
+      setError(null)
+      onSuccess()
+    } else {
+      setError(invalidMessage)
+      setFlashing(true)
+      vibrateRefusal()
+    }
+  }
+  useTimeout(submit, code.length === maxLength ? SUBMISSION_DELAY_MS : null)
+  useTimeout(() => setFlashing(false), isFlashing ? ERROR_FLASH_MS : null)
+
+  return (
+    <ModalLayer visible onRequestClose={onClose} label={title}>
+      <Backdrop color={palette.modalBackdrop} style={styles.room}>
+        <View
+          accessibilityViewIsModal
+          style={[
+            styles.card,
+            {
+              backgroundColor: palette.modalSurface,
+              borderColor: isFlashing ? palette.error : palette.borderColor,
+            },
+          ]}
+        >
+          {/* The first to be offered the focus, or Enter after the last digit would press "Close". */}
+          <HardwareDigits digits={code} onDigit={enter} onDelete={erase} />
+          <View style={[styles.header, { borderColor: palette.borderColor }]}>
+            <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.slot}>
+              <Ionicons name="close" size={24} color={palette.text} />
+            </PressableOpacity>
+            <ThemedText accessibilityRole="header" numberOfLines={1} style={styles.title}>
+              {title}
+            </ThemedText>
+            <View style={styles.slot} />
+          </View>
+          <View style={styles.body}>
+            <ThemedText style={styles.subtitle}>{subtitle}</ThemedText>
+            <Animated.View style={isFlashing && shake(ERROR_FLASH_MS)}>
+              <PinDots
+                entered={code.length}
+                length={maxLength}
+                color={isFlashing ? palette.error : palette.text}
+              />
+            </Animated.View>
+            <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
+              {error}
+            </ThemedText>
+            <View style={styles.keypad}>
+              <PinKeypad onDigit={enter} onDelete={erase} />
+            </View>
+          </View>
+        </View>
+      </Backdrop>
+    </ModalLayer>
+  )
+}
+
+const styles = StyleSheet.create({
+  room: { alignItems: 'center', justifyContent: 'center', padding: 16 },
+  card: {
+    width: '100%',
+    maxWidth: 400,
+    maxHeight: '100%',
+    borderWidth: 1,
+    borderRadius: 20,
+    borderCurve: 'continuous',
+    overflow: 'hidden',
+    boxShadow: '0 18px 48px rgba(0, 0, 0, 0.28)',
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    height: 56,
+    paddingHorizontal: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  slot: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  title: { flex: 1, fontSize: 17, fontFamily: Fonts.bold, textAlign: 'center' },
+  body: { flexShrink: 1, padding: 20, gap: 16 },
+  subtitle: { fontSize: 22, lineHeight: 28, fontFamily: Fonts.bold, textAlign: 'center' },
+  // Keeps its room, so that nothing moves when a text comes.
+  error: { minHeight: 20, fontSize: 15, lineHeight: 20, textAlign: 'center' },
+  keypad: { height: 320, flexShrink: 1 },
+})

@@ -1,0 +1,56 @@
+import { parseJsonRecord } from '@/utils/json'
+
+type Json = Record<string, unknown>
+
+export const MAX_IDEMPOTENCY_KEY = 30
+
+const RETRYABLE = [429, 500, 503]
+const RETRIES = 2
+const FIRST_RETRY_MS = 400
+
+// A request over a dead link would never end by itself, and the cashier would wait for a customer who cannot pay.
+const GIVE_UP_MS = 30_000
+
+const isRecord = (value: unknown): value is Json =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The `data` of an answer; empty when there is none. */
+export const dataOf = (answer: Json | null): Json => (isRecord(answer?.data) ? answer.data : {})
+
+const textOr = (value: unknown, otherwise: string): string =>
+  typeof value === 'string' && value !== '' ? value : otherwise
+
+/** What the cashier reads when the gateway refuses. */
+export function parseSnippeError(answer: Json | null, httpStatus: number): string {
+  const code = typeof answer?.code === 'number' ? answer.code : httpStatus
+  const errorCode = typeof answer?.error_code === 'string' ? answer.error_code : 'unknown_error'
+  const message = textOr(answer?.message, textOr(dataOf(answer).message, 'Snippe request failed'))
+  return errorCode === 'PAY_001'
+    ? `Snippe error PAY_001: ${message}. Check that Idempotency-Key is <= ${MAX_IDEMPOTENCY_KEY} chars or retry for transient processor issues.`
+    : `Snippe error (${code}/${errorCode}): ${message}`
+}
+
+async function send(url: string, request: RequestInit): Promise<{ status: number; answer: Json | null }> {
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), GIVE_UP_MS)
+  try {
+    const response = await fetch(url, { ...request, signal: abort.signal })
+    return { status: response.status, answer: parseJsonRecord(await response.text()) }
+  } catch (error) {
+    throw abort.signal.aborted ? new Error('Snippe did not answer in time.') : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
+export async function fetchSnippeJson(url: string, request: RequestInit, wait = sleep): Promise<Json | null> {
+  for (let attempt = 0; ; attempt++) {
+    const { status, answer } = await send(url, request)
+    if (status >= 200 && status < 300) return answer
+    if (attempt === RETRIES || !RETRYABLE.includes(status)) throw new Error(parseSnippeError(answer, status))
+    await wait(FIRST_RETRY_MS * 2 ** attempt)
+  }
+}
