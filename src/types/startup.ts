@@ -1,12 +1,6 @@
 /** Where the start of the register stands. */
 export type AppInitState =
-  | 'initializing'
-  | 'database-setup'
-  | 'waiting-auth'
-  | 'select-location'
-  | 'loading-data'
-  | 'ready'
-  | 'error'
+  'initializing' | 'database-setup' | 'waiting-auth' | 'select-location' | 'loading-data' | 'ready' | 'error'
 
 /** "cached" came from this device, "fresh" from the backend. */
 export type DatasetStatus = 'missing' | 'cached' | 'fresh' | 'skipped'

@@ -1,0 +1,45 @@
+import { expect, test } from '@playwright/test'
+
+import { openShop, signIn } from './shop'
+
+const register = { name: 'Checkout' }
+
+test('a register opens again without a backend, on the screen where it was', async ({ page, context }) => {
+  await page.goto('/')
+  await signIn(page, await openShop(page, 'Harbour Store'))
+  await expect(page.getByRole('tab', register)).toBeVisible()
+  await page.getByRole('tab', { name: 'More' }).click()
+  await expect(page).toHaveURL(/menu$/)
+
+  await context.route(/\/(auth|rest)\/v1\//, (request) => request.abort())
+  await page.reload()
+  await expect(page.getByRole('tab', { name: 'More', selected: true })).toBeVisible()
+})
+
+test('a first start without a backend says why it cannot, and goes on when it can', async ({
+  page,
+  context,
+}) => {
+  await page.goto('/')
+  const owner = await openShop(page, 'Harbour Store')
+  const data = /\/rest\/v1\//
+  await context.route(data, (request) => request.abort())
+  await signIn(page, owner)
+  await expect(
+    page.getByText('Unable to reach the server and this device has no offline cache yet'),
+  ).toBeVisible()
+  await context.unroute(data)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('tab', register)).toBeVisible()
+})
+
+test('a second tab waits until the first is closed', async ({ page, context }) => {
+  await page.goto('/')
+  await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
+  const second = await context.newPage()
+  await second.goto('/')
+  await expect(second.getByText('The register is already open in another tab')).toBeVisible()
+  await page.close()
+  await second.getByRole('button', { name: 'Try again' }).click()
+  await expect(second.getByRole('button', { name: 'Sign in' })).toBeVisible()
+})
