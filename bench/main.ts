@@ -1,4 +1,5 @@
 import './node-variants'
+import './settings'
 
 import { measureCart } from './cart'
 import { measureCatalogCommit } from './catalog-commit'

@@ -56,6 +56,8 @@ export interface CartLine {
   /** A line has this discount or the manual one, never both. */
   itemDiscount?: CartLineDiscount
   manualDiscountAmount?: number
+  /** What the taxes are charged on: the total less the line's share of the cart discount. */
+  taxBase?: number
   /** Inclusive and additive taxes together. */
   taxAmount?: number
   taxDetails?: CartLineTax[]

@@ -1,1 +1,12 @@
-export { AuthGatedStack as default } from '@/components/navigation/AuthGatedStack'
+import { AuthGatedStack } from '@/components/navigation/AuthGatedStack'
+import { POSProvider } from '@/components/sale/POSProvider'
+import { useSyncOnReconnect } from '@/hooks/useSyncOnReconnect'
+
+export default function SignedInLayout() {
+  useSyncOnReconnect()
+  return (
+    <POSProvider>
+      <AuthGatedStack />
+    </POSProvider>
+  )
+}

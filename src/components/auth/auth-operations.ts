@@ -1,4 +1,4 @@
-import type { AuthError } from '@supabase/supabase-js'
+import { type AuthError, isAuthRetryableFetchError } from '@supabase/supabase-js'
 
 import { Colors } from '@/constants/Colors'
 import type { AuthContextValue } from '@/hooks/useAuth'
@@ -16,8 +16,18 @@ import { requestGoogleIdentityToken } from '@/services/platform/device/google-si
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 
+/** Of an answer that is no answer, the client only says "Failed to fetch" or "{}". */
+function textOf(error: unknown): string {
+  if (isAuthRetryableFetchError(error)) {
+    return error.status
+      ? 'The server has a problem. Please try again.'
+      : 'The server cannot be reached. Check your connection and try again.'
+  }
+  return (error as Error | null)?.message || String(error)
+}
+
 export function handleError(error: unknown): void {
-  const message = (error as Error | null)?.message || String(error)
+  const message = textOf(error)
   useAuthStore.getState().setError(message)
   showToast(message, true, Colors.light.error)
 }

@@ -64,8 +64,11 @@ export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
   )
 }
 
+/** The line below is then level with the one below the cart's header. */
+const marginBottom = -StyleSheet.hairlineWidth
+
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 10 },
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8, marginBottom },
   tabletTitles: { minWidth: 140, maxWidth: 240, flexShrink: 0 },
   phoneTitles: { flex: 1 },
   name: { fontFamily: Fonts.bold },

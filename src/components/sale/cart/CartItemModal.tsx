@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native'
 
 import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
-import { ThemedText } from '@/components/ui/ThemedText'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
@@ -15,7 +14,7 @@ import type { CartLine } from '@/types/cart'
 import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
 import { ItemDiscountModal } from '../pickers/ItemDiscountModal'
 import { SheetButton } from '../pickers/SheetButton'
-import { EditorCard } from './EditorCard'
+import { CardText, EditorCard } from './EditorCard'
 import { KeyboardScrollView } from './KeyboardScrollView'
 import { LineDiscountCard } from './LineDiscountCard'
 import { ModifiersCard } from './ModifiersCard'
@@ -120,7 +119,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
           </EditorCard>
           {item.description ? (
             <EditorCard title="Item description">
-              <ThemedText>{item.description}</ThemedText>
+              <CardText>{item.description}</CardText>
             </EditorCard>
           ) : null}
         </KeyboardScrollView>

@@ -64,7 +64,7 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
       {isLoading ? (
         <View style={styles.loading}>
           <RotatingLoader size={24} />
-          <ThemedText>Loading customers...</ThemedText>
+          <ThemedText style={styles.name}>Loading customers...</ThemedText>
         </View>
       ) : (
         <FlatList

@@ -15,6 +15,11 @@ interface EditorCardProps {
   children: ReactNode
 }
 
+/** What a card says in plain words. */
+export const CardText = ({ children }: { children: string }) => (
+  <ThemedText style={styles.text}>{children}</ThemedText>
+)
+
 export function EditorCard({ title, hint, action, children }: EditorCardProps) {
   const { borderColor, primary, text } = usePalette()
   return (
@@ -45,4 +50,5 @@ const styles = StyleSheet.create({
   title: { flex: 1, fontSize: 16, lineHeight: 22, fontFamily: Fonts.bold },
   hint: { fontSize: 13, lineHeight: 18 },
   action: { fontSize: 15, lineHeight: 20, fontFamily: Fonts.bold },
+  text: { fontSize: 15, lineHeight: 21, opacity: 0.7 },
 })

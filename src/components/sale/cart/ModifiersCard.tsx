@@ -5,7 +5,7 @@ import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { CartLine } from '@/types/cart'
 
-import { EditorCard } from './EditorCard'
+import { CardText, EditorCard } from './EditorCard'
 import { modifierLabel } from './line-texts'
 
 export function ModifiersCard({ line, onEdit }: { line: CartLine; onEdit: () => void }) {
@@ -17,7 +17,7 @@ export function ModifiersCard({ line, onEdit }: { line: CartLine; onEdit: () => 
       hint={modifiersTotal > 0 ? `+${formatMoney(modifiersTotal)}` : undefined}
       action={{ label: 'Edit', onPress: onEdit }}
     >
-      {modifiers.length === 0 && <ThemedText style={styles.none}>No modifiers selected</ThemedText>}
+      {modifiers.length === 0 && <CardText>No modifiers selected</CardText>}
       {modifiers.map((modifier) => (
         <View key={modifier.option_id} style={styles.row}>
           <ThemedText style={styles.name}>{modifierLabel(modifier)}</ThemedText>
@@ -31,7 +31,6 @@ export function ModifiersCard({ line, onEdit }: { line: CartLine; onEdit: () => 
 }
 
 const styles = StyleSheet.create({
-  none: { opacity: 0.6 },
   row: { flexDirection: 'row', gap: 12 },
   name: { flex: 1, fontSize: 15, lineHeight: 20 },
   price: { fontSize: 15, lineHeight: 20, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },

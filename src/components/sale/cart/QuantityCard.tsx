@@ -80,8 +80,8 @@ function StepButton({ icon, label, isOff = false, onPress }: StepButtonProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  step: { width: 64, height: 56, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  row: { flexDirection: 'row', gap: 12 },
+  step: { width: 64, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
   off: { opacity: 0.5 },
   field: { flex: 1, marginBottom: 0 },
   input: { fontSize: 22, textAlign: 'center' },

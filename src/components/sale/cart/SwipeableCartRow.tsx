@@ -33,6 +33,12 @@ export function SwipeableCartRow({
 }: SwipeableCartRowProps) {
   const row = useRef<SwipeableMethods>(null)
   const [isOpen, setOpen] = useState(false)
+  // In a browser, the end of a drag and the tap that closes the row are presses too.
+  const isPlainPress = useRef(true)
+  const press = () => {
+    if (isPlainPress.current) onPress()
+    isPlainPress.current = true
+  }
 
   // The list uses a row again for another line.
   useEffect(() => {
@@ -63,12 +69,14 @@ export function SwipeableCartRow({
       rightThreshold={DELETE_WIDTH / 2}
       overshootRight={false}
       enableTrackpadTwoFingerGesture
+      onSwipeableOpenStartDrag={() => (isPlainPress.current = false)}
       onSwipeableWillOpen={open}
       onSwipeableWillClose={forget}
       renderRightActions={() => <SwipeDeleteAction isReachable={isOpen} onPress={remove} />}
     >
       <PressableOpacity
-        onPress={() => (isOpen ? row.current?.close() : onPress())}
+        onPressIn={() => (isPlainPress.current = !isOpen)}
+        onPress={press}
         style={{ backgroundColor }}
       >
         {children}

@@ -8,7 +8,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useCanChargeCart, useCurrentTeamMember } from '@/store/useTeamStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 
-import { nextPartOfSplit } from './useSplitContinuation'
+import { continueSplit } from './useSplitContinuation'
 
 /**
  * Whether the split payment in progress was begun for these goods. Lines that nothing has changed since are still
@@ -40,7 +40,6 @@ export function useCharge(discountId: string | undefined, collect: (payment: Pay
       discount: discountAmount,
       discountId,
     })
-  const continueSplit = () => collect(nextPartOfSplit())
 
   const handleChargePress = () => {
     if (isOwnerRefused) {
@@ -51,7 +50,7 @@ export function useCharge(discountId: string | undefined, collect: (payment: Pay
     }
     const split = useSplitPaymentStore.getState()
     if (!split.isActive) return collectCart()
-    if (isSplitOf(items, total)) return continueSplit()
+    if (isSplitOf(items, total)) return continueSplit(collect)
     const paid = split.paidAmount()
     if (paid === 0) {
       split.reset()
@@ -70,7 +69,7 @@ export function useCharge(discountId: string | undefined, collect: (payment: Pay
             collectCart()
           },
         },
-        { text: 'Continue', onPress: continueSplit },
+        { text: 'Continue', onPress: () => continueSplit(collect) },
       ],
     )
   }

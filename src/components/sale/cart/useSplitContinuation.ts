@@ -1,5 +1,7 @@
+import { router } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 
+import { navigateToManualPaymentSuccess } from '@/components/payments'
 import { useStartupTransition } from '@/hooks/useStartupTransition'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -8,10 +10,10 @@ import type { PaymentContext } from '@/types/cart'
 
 import { useReportOnce } from '../useReportOnce'
 
-/** What is to be collected next for the sale that is being paid in parts. */
-export function nextPartOfSplit(): PaymentContext {
-  const { ctx, currentAmount } = useSplitPaymentStore.getState()
-  return {
+/** Asks for what is due next of the sale that is being paid in parts. */
+export function continueSplit(collect: (payment: PaymentContext) => void): void {
+  const { ctx, results, hasNextPart, currentAmount } = useSplitPaymentStore.getState()
+  const payment = {
     amount: currentAmount(),
     cartItems: ctx?.cartItems ?? [],
     source: ctx?.source || 'library',
@@ -19,26 +21,31 @@ export function nextPartOfSplit(): PaymentContext {
     discount: ctx?.discount ?? 0,
     discountId: ctx?.discountId,
   }
+  const lastPaid = results.at(-1)
+  if (!lastPaid || hasNextPart()) return collect(payment)
+  // All is paid, and only the record is missing: nobody pays the last part twice.
+  const { paymentType, paymentMethod } = lastPaid
+  navigateToManualPaymentSuccess({ router, ...payment, paymentType, paymentMethod })
 }
 
-/** Asks for the next part of a split payment when it is due: after a part was paid, and after a restart. */
+/** Continues a split payment by itself: after a part was paid, and after a restart. */
 export function useSplitContinuation(collect: (payment: PaymentContext) => void): void {
   const isCovered = useStartupTransition().loadingScreenActive
   const isLocked = useIsClockGateLocked()
   const mayCharge = useCanChargeCart()
   const isReady = !isCovered && !isLocked && mayCharge
   const isRestored = useSplitPaymentStore((split) => split.isRestored)
-  const collectNext = useEffectEvent(() => collect(nextPartOfSplit()))
+  const goOn = useEffectEvent(() => continueSplit(collect))
 
-  useEffect(() => appEvents.on('OPEN_PAYMENT_METHODS_FOR_SPLIT', () => collectNext()), [])
+  useEffect(() => appEvents.on('OPEN_PAYMENT_METHODS_FOR_SPLIT', () => goOn()), [])
 
   useEffect(() => {
-    if (isReady && isRestored && useSplitPaymentStore.getState().takeRestored()) collectNext()
+    if (isReady && isRestored && useSplitPaymentStore.getState().takeRestored()) goOn()
   }, [isReady, isRestored])
 
   // With a big catalog the sale screen may come back only after the event was raised.
   useReportOnce(isReady, () => {
     const { results, hasNextPart } = useSplitPaymentStore.getState()
-    if (results.length > 0 && hasNextPart()) collectNext()
+    if (results.length > 0 && hasNextPart()) goOn()
   })
 }

@@ -1,5 +1,6 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list'
 import { memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { StyleSheet, View } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PADDING } from '@/constants/layout'
@@ -33,7 +34,6 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const { isTablet } = usePosLayout()
   const formatPrice = useCurrencyFormatter()
   const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
-  const hasCartLines = usePOSCart((cart) => cart.items.length > 0)
   const { data, isLoading } = usePreloadedItems()
   const { tapItem, picker } = useItemTap()
 
@@ -51,7 +51,6 @@ export const CategoryTabContent = memo(function CategoryTabContent({
     return <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
   }
   const isGrid = viewMode === 'grid'
-  const roomForCart = isTablet ? 110 : 76
   return (
     <>
       <FlashList
@@ -74,16 +73,20 @@ export const CategoryTabContent = memo(function CategoryTabContent({
         keyboardShouldPersistTaps="handled"
         refreshing={false}
         onRefresh={refreshLibrary}
-        contentContainerStyle={{
-          paddingHorizontal: isGrid ? 14 : 0,
-          paddingTop: isGrid ? 8 : 0,
-          paddingBottom: hasCartLines ? roomForCart : PADDING.md,
-        }}
+        contentContainerStyle={isGrid && styles.grid}
+        ListFooterComponent={RoomForCart}
       />
       {picker}
     </>
   )
 })
+
+/** A part of its own: the first line of a cart need not draw the list again. */
+function RoomForCart() {
+  const { isTablet } = usePosLayout()
+  const hasLines = usePOSCart((cart) => cart.items.length > 0)
+  return <View style={{ height: !hasLines ? PADDING.md : isTablet ? 110 : 76 }} />
+}
 
 const idOf = ({ id }: CatalogItem) => id
 
@@ -107,3 +110,5 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
     : { title: 'Select Category', subtitle: 'Choose a category above to view items.' }
 }
+
+const styles = StyleSheet.create({ grid: { paddingHorizontal: 14, paddingTop: 8 } })

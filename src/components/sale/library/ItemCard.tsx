@@ -9,11 +9,12 @@ import { initialsOf } from './item-offer'
 import { ItemButton, type ShownItem } from './ItemButton'
 
 /** Darkens towards the bottom, so that white text is read on any picture. */
-const SHADE = ['#16181d00', '#16181d73', '#16181de0'] as const
+const SHADE = ['#16181d00', '#16181d26', '#16181d80', '#16181de0'] as const
+const STOPS = [0, 0.4, 0.7, 1] as const
 /** The same over plain grey: one layer less for most cards of most shops. */
 const SHADED_GREY = {
-  light: ['#d0d3da', '#777a83', '#292b32'],
-  dark: ['#4b4f58', '#3a3d45', '#191b20'],
+  light: ['#d4d7dd', '#b4b8c1', '#6b6e77', '#282a31'],
+  dark: ['#4f535c', '#454952', '#2c2e35', '#17191e'],
 } as const
 
 export function ItemCard(shown: ShownItem) {
@@ -40,8 +41,6 @@ export function ItemCard(shown: ShownItem) {
     </ItemButton>
   )
 }
-
-const STOPS = [0.25, 0.62, 1] as const
 
 const styles = StyleSheet.create({
   card: {

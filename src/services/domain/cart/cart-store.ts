@@ -14,7 +14,7 @@ import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
-import { noTaxes, subtotalOf, type TaxRules, totalsOf } from './cart-totals'
+import { noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
 import { availableStockOf, isStockTracked } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
@@ -193,7 +193,7 @@ export function createCart() {
 
       setTaxRules(newRules) {
         taxRules = newRules
-        change(get().items)
+        change(get().items.map(withoutTaxes))
       },
     }
   })

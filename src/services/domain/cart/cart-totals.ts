@@ -26,7 +26,7 @@ function taxesOf(line: CartLine, { taxes, taxIdsOfItem }: TaxRules): Tax[] {
 }
 
 /** Inclusive taxes are already inside the base and are taken out together; additive ones come on top. */
-export function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
+function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
   const inclusive: CartLineTax[] = []
   const additive: CartLineTax[] = []
   let inclusiveRate = 0
@@ -40,17 +40,16 @@ export function lineTaxes(base: number, taxes: Tax[]): CartLineTax[] {
   return [...inclusive, ...additive]
 }
 
-/** For what a line's taxes were worked out: most lines are the same after a change elsewhere in the cart. */
-const taxedFor = new WeakMap<CartLine, { base: number; rules: TaxRules }>()
-
-function withTaxes(line: CartLine, base: number, rules: TaxRules): CartLine {
-  const known = taxedFor.get(line)
-  if (known?.rules === rules && (known.base === base || line.taxDetails?.length === 0)) return line
-  const taxDetails = lineTaxes(base, taxesOf(line, rules))
-  const taxed = { ...line, taxAmount: taxDetails.reduce((sum, { amount }) => sum + amount, 0), taxDetails }
-  taxedFor.set(taxed, { base, rules })
-  return taxed
+/** Most lines have theirs already: they change with the line's total and with the cart discount alone. */
+function withTaxes(line: CartLine, taxBase: number, rules: TaxRules): CartLine {
+  if (line.taxDetails && (line.taxBase === taxBase || line.taxDetails.length === 0)) return line
+  const taxDetails = lineTaxes(taxBase, taxesOf(line, rules))
+  const taxAmount = taxDetails.reduce((sum, { amount }) => sum + amount, 0)
+  return { ...line, taxBase, taxAmount, taxDetails }
 }
+
+/** For lines that were taxed by other rules. */
+export const withoutTaxes = (line: CartLine): CartLine => ({ ...line, taxDetails: undefined })
 
 /** The lines together, after their own discounts and before the cart's. */
 export const subtotalOf = (lines: CartLine[]): number =>

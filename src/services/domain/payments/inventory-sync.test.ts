@@ -2,6 +2,7 @@ import '../../../../test/register-settings'
 
 import { signUpOwner } from '../../../../test/backend'
 import { aSaleMovement } from '../../../../test/sales'
+import { aSoda, readStock, stockOnBackend, stockOnDevice } from '../../../../test/soda'
 import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { enqueue } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
@@ -29,20 +30,11 @@ afterEach(async () => {
 })
 afterAll(() => supabase.auth.signOut({ scope: 'local' }))
 
-/** An item with ten pieces in stock, known to the backend and to this device. */
 async function stockTen(): Promise<string> {
-  const [itemId, variationId] = [randomUUID(), randomUUID()]
-  const item = { id: itemId, name: 'Soda', price: 1000, user_id: userId }
-  const variation = { id: variationId, item_id: itemId, name: 'Regular', price: 1000, stock_quantity: 10 }
-  const stored = await supabase.from('pos_items').insert(item)
-  if (stored.error) throw stored.error
-  const { error } = await supabase.from('pos_variations').insert({ ...variation, user_id: userId })
-  if (error) throw error
-  await writeTransaction(async (tx) => {
-    await insertRows(tx, 'pos_items', [item])
-    await insertRows(tx, 'pos_variations', [variation])
-  })
-  return variationId
+  const soda = aSoda(userId)
+  await stockOnBackend(soda)
+  await stockOnDevice(soda)
+  return soda.variation.id
 }
 
 const sell = (variationId: string, quantity: number) =>
@@ -52,9 +44,6 @@ const sell = (variationId: string, quantity: number) =>
       aSaleMovement({ variation_id: variationId, quantity_delta: -quantity }),
     ])
   })
-
-const readStock = async (id: string) =>
-  (await supabase.from('pos_variations').select('stock_quantity').eq('id', id).single()).data!.stock_quantity
 
 const readWaiting = async () =>
   (

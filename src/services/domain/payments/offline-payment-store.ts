@@ -17,7 +17,8 @@ function startLog() {
   const entries: object[] = []
   const note = (level: 'info' | 'error', message: string, data: object | null, ctx: object | null = null) =>
     entries.push({ id: randomUUID(), ts: new Date().toISOString(), level, tag, message, data, ctx })
-  const ignoreFailure = (error: unknown) => console.warn(`[${tag}] The diagnostic log was not written:`, error)
+  const ignoreFailure = (error: unknown) =>
+    console.warn(`[${tag}] The diagnostic log was not written:`, error)
   const write = (tx: SqliteConnection) => insertRows(tx, 'debug_logs', entries).catch(ignoreFailure)
   return { note, write, writeAlone: () => writeTransaction(write).catch(ignoreFailure) }
 }

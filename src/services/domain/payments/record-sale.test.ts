@@ -1,9 +1,14 @@
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import {
+  aSoda,
+  readStock,
+  type Soda,
+  sodas as aSoldLine,
+  stockOnBackend,
+  stockOnDevice,
+} from '../../../../test/soda'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
-import { insertRows } from '@/services/platform/database/rows'
-import { writeTransaction } from '@/services/platform/database/transaction'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
-import { randomUUID } from '@/services/platform/device/random'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
@@ -17,7 +22,7 @@ import { sendEarlierSales } from './send-sale'
 import { flushInventoryMovementsBestEffort } from './stock'
 
 let owner: string
-let soda: { item_id: string; variation_id: string }
+let soda: Soda
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
@@ -28,7 +33,9 @@ beforeEach(async () => {
   useCheckoutSettingsStore.setState({ allowOutOfStockSales: false })
   owner = await signInNewOwner()
   openShop()
-  soda = await stockTen()
+  soda = aSoda(owner)
+  await stockOnBackend(soda)
+  await stockOnDevice(soda)
 })
 afterEach(async () => {
   await flushInventoryMovementsBestEffort()
@@ -37,26 +44,7 @@ afterEach(async () => {
   await goOnline()
 })
 
-/** An item with ten pieces in stock, known to the backend and to this device. */
-async function stockTen() {
-  const [item_id, variation_id] = [randomUUID(), randomUUID()]
-  const item = { id: item_id, name: 'Soda', price: 1000, user_id: owner }
-  const variation = { id: variation_id, item_id, name: 'Regular', price: 1000, stock_quantity: 10 }
-  await supabase.from('pos_items').insert(item).throwOnError()
-  await supabase
-    .from('pos_variations')
-    .insert({ ...variation, user_id: owner })
-    .throwOnError()
-  await writeTransaction(async (tx) => {
-    await insertRows(tx, 'pos_items', [item])
-    await insertRows(tx, 'pos_variations', [variation])
-  })
-  return { item_id, variation_id }
-}
-
-const sodas = (quantity: number) => [
-  { ...soda, name: 'Soda', price: 1000, quantity, totalPrice: quantity * 1000, track_stock: true },
-]
+const sodas = (quantity: number) => [aSoldLine(soda, quantity)]
 
 const read = async () => {
   const sales = await supabase
@@ -68,15 +56,9 @@ const read = async () => {
   const movements = await supabase
     .from('inventory_movements')
     .select('*')
-    .match({ variation_id: soda.variation_id, movement_type: 'sale_deduction' })
+    .match({ variation_id: soda.variation.id, movement_type: 'sale_deduction' })
     .throwOnError()
-  const { data: variation } = await supabase
-    .from('pos_variations')
-    .select('stock_quantity')
-    .eq('id', soda.variation_id)
-    .single()
-    .throwOnError()
-  return { sales: sales.data, movements: movements.data, stock: variation.stock_quantity }
+  return { sales: sales.data, movements: movements.data, stock: await readStock(soda) }
 }
 
 async function sync() {
@@ -153,7 +135,7 @@ test.each([
   expect(sales).toMatchObject([{ ...row, amount: 2000, id: recorded!.id, reference: recorded!.reference }])
   expect(recorded!.isLocal).toBe(false)
   expect(sales[0]!.payment_items).toMatchObject([
-    { ...soda, quantity: 2, price_per_unit: 1000, total_price: 2000 },
+    { variation_id: soda.variation.id, quantity: 2, price_per_unit: 1000, total_price: 2000 },
   ])
   expect(movements).toMatchObject([{ quantity_delta: -2, reference_id: recorded!.reference }])
   expect(stock).toBe(8)
@@ -248,7 +230,7 @@ test('what two registers sell offline comes off the stock of both', async () => 
   await goOnline()
   await supabase
     .rpc('record_inventory_movement', {
-      p_variation_id: soda.variation_id,
+      p_variation_id: soda.variation.id,
       p_movement_type: 'sale_deduction',
       p_quantity_delta: -3,
       p_client_movement_id: generateClientTxnId(),

@@ -46,8 +46,10 @@ export const splitSummary = (total: number, parts: readonly SplitPaymentPart[]):
     split: {
       total,
       parts: parts.map((part) => ({
-        ...part,
+        amount: part.amount,
+        paymentType: part.paymentType,
         paymentMethod: normalizeSplitPaymentMethod(part),
+        selectedNetwork: part.selectedNetwork,
         displayMethod: getSplitPaymentDisplayLabel(part),
       })),
     },

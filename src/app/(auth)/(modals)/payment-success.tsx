@@ -1,0 +1,10 @@
+import { useLocalSearchParams } from 'expo-router'
+
+import type { PaymentSuccessParams } from '@/components/payments/payment-success-params'
+import { PaymentSuccessScreen } from '@/components/payments/success/PaymentSuccessScreen'
+
+export default function PaymentSuccess() {
+  const params = useLocalSearchParams() as PaymentSuccessParams
+  // Another payment begins anew.
+  return <PaymentSuccessScreen key={params.clientTxnId} params={params} />
+}

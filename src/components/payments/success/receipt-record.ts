@@ -1,0 +1,3 @@
+import type { HandedOverPayment, RecordedSale } from './record-payment'
+
+export async function saveReceiptRecordToDatabase(_handedOver: HandedOverPayment, _sale: RecordedSale) {}

@@ -1,0 +1,36 @@
+import { router } from 'expo-router'
+import { useEffect, useEffectEvent } from 'react'
+
+import { PaymentFlowController, paymentTrace } from './payment-flow'
+
+interface PaymentSheet {
+  /** By which the sheet is known while it is mounted. */
+  name: string
+  onClose?: () => void
+  /** The trace events of its coming, with their data, and of its going. */
+  opened: [event: string, data?: unknown]
+  closed: string
+}
+
+/** Lets a payment sheet be closed with the whole flow, and traces it. */
+export function usePaymentSheet({ name, onClose, opened, closed }: PaymentSheet): void {
+  const close = useEffectEvent(() => {
+    try {
+      onClose?.()
+    } finally {
+      if (router.canGoBack()) router.back()
+    }
+  })
+  const open = useEffectEvent(() => {
+    PaymentFlowController.register(name, () => close())
+    paymentTrace(...opened)
+  })
+  const leave = useEffectEvent(() => {
+    PaymentFlowController.unregister(name)
+    paymentTrace(closed)
+  })
+  useEffect(() => {
+    open()
+    return () => leave()
+  }, [])
+}

@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto'
+
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
+import { renderRouter } from 'expo-router/testing-library'
+import type { ReactNode } from 'react'
+import { Alert, Dimensions } from 'react-native'
+
+import { SCREENS } from '@/components/navigation'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { StartupTransitionContext, type StartupTransition } from '@/hooks/useStartupTransition'
+import { createCart } from '@/services/domain/cart/cart-store'
+import { cacheRows } from '@/services/domain/pos-service/catalog-pattern'
+import { updateCurrentUserId } from '@/services/platform/database/engine'
+import { asyncStore } from '@/services/platform/device/async-store'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import type { Location } from '@/types/location'
+
+import { aCategory, anItem, aVariation } from '../../../test/catalog'
+import { inStore } from '../../../test/in-store'
+
+import { POSScreen } from './SaleScreen'
+
+// Nothing is laid out here, and a list without a size draws no rows.
+const measuring = '@shopify/flash-list/dist/recyclerview/utils/measureLayout'
+jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
+  const list = () => ({ x: 0, y: 0, width: 700, height: 5000 })
+  const item = () => ({ x: 0, y: 0, width: 100, height: 100 })
+  const measured = { measureParentSize: list, measureFirstChildLayout: list, measureItemLayout: item }
+  return { ...jest.requireActual(measuring), ...measured }
+})
+
+const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+const markPosReady = jest.fn()
+const InStore = inStore.wrapper
+
+const [user_id, location_id] = [randomUUID(), randomUUID()]
+const breads = aCategory({ name: 'Breads', user_id, location_id })
+const drinks = aCategory({ name: 'Drinks', user_id, location_id })
+const sodas = aCategory({ name: 'Sodas', user_id, location_id, parent_id: drinks.id })
+
+const sold = { user_id, location_id, category_id: breads.id }
+const chapati = anItem({
+  ...sold,
+  name: 'Chapati',
+  variations: [aVariation({ price: 10, stock_quantity: 3 })],
+})
+const maandazi = anItem({ ...sold, name: 'Maandazi', variations: [aVariation({ stock_quantity: 0 })] })
+const burger = anItem({ ...sold, name: 'Burger', barcode: 'BURGER' })
+const cola = anItem({
+  ...sold,
+  name: 'Cola',
+  category_id: sodas.id,
+  barcode: 'COLA',
+  variations: [aVariation({ name: 'Can', barcode: '20000001' }), aVariation({ name: 'Bottle' })],
+})
+const retired = anItem({ ...sold, name: 'Retired', barcode: 'RETIRED', variations: [] })
+
+async function openRegister(width: number) {
+  act(() => Dimensions.set({ window: { width, height: 800, scale: 1, fontScale: 1 } }))
+  const cart = createCart()
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <InStore>
+      <QueryClientProvider client={queryClient}>
+        <StartupTransitionContext value={{ markPosReady } as unknown as StartupTransition}>
+          <POSCartContext value={cart}>{children}</POSCartContext>
+        </StartupTransitionContext>
+      </QueryClientProvider>
+    </InStore>
+  )
+  renderRouter({ '(auth)/(tabs)/index': POSScreen }, { initialUrl: '/', wrapper })
+  await waitFor(() => expect(markPosReady).toHaveBeenCalledTimes(1))
+  return () => cart.getState().items.map(({ name, quantity }) => `${quantity} ${name}`)
+}
+const TABLET = 1180
+const PHONE = 390
+
+const press = (name: RegExp | string) => fireEvent.press(screen.getByRole('button', { name }))
+const openTab = (name: string) => fireEvent.press(screen.getByRole('tab', { name }))
+const searchField = () => screen.getByPlaceholderText('Search items...')
+function enter(text: string) {
+  fireEvent.changeText(searchField(), text)
+  fireEvent(searchField(), 'submitEditing', { nativeEvent: { text } })
+}
+
+beforeAll(() => {
+  reportNetworkState({ isConnected: false, isInternetReachable: false })
+  updateCurrentUserId(user_id)
+  useLocationStore.setState({ currentLocation: { id: location_id, name: 'Harbour' } as Location })
+  usePOSDataStore.setState({ isInitialDataLoaded: true })
+})
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  alert.mockClear()
+  markPosReady.mockClear()
+  const list = { includeInactive: false, locationId: location_id }
+  const tree = [breads, { ...drinks, subcategories: [sodas] }]
+  queryClient.setQueryData(queryKeys.categories.list(list), tree)
+  queryClient.setQueryData(queryKeys.items.list(list), [burger, chapati, cola, maandazi, retired])
+  queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), [burger.id])
+  queryClient.setQueryData(queryKeys.modifiers.forItem(burger.id), [])
+})
+afterEach(() => queryClient.clear())
+
+test('taps build the sale', async () => {
+  const sale = await openRegister(TABLET)
+  press(/^Chapati, /)
+  press(/^Chapati, /)
+  expect(sale()).toEqual(['2 Chapati'])
+
+  press('Maandazi, sold out')
+  expect(alert).toHaveBeenCalledWith('Out of stock', 'Maandazi is out of stock.', undefined)
+
+  press(/^Burger, /)
+  expect(screen.getByText('QUANTITY')).toBeVisible()
+  press('Add')
+  expect(screen.queryByText('QUANTITY')).toBeNull()
+  expect(sale()).toEqual(['2 Chapati', '1 Burger'])
+})
+
+test('the library follows the categories, and a search looks through all of them', async () => {
+  await openRegister(TABLET)
+  expect(screen.queryByText('Cola')).toBeNull()
+  openTab('Drinks')
+  expect(await screen.findByText('Cola')).toBeVisible()
+  expect(screen.queryByText('Chapati')).toBeNull()
+
+  fireEvent.changeText(searchField(), 'chap')
+  expect(await screen.findByText('Chapati')).toBeVisible()
+  expect(screen.queryByRole('tab', { name: 'Breads' })).toBeNull()
+  fireEvent.changeText(searchField(), 'soup')
+  expect(await screen.findByText('No items matched "soup".')).toBeVisible()
+
+  press('Clear search text')
+  expect(await screen.findByText('Cola')).toBeVisible()
+  expect(screen.getByRole('tab', { name: 'Drinks' })).toBeSelected()
+})
+
+test.each([
+  { code: '20000001', says: 'Cola added to cart', sale: ['1 Cola'] },
+  { code: ' BURGER ', says: 'Burger added to cart', sale: ['1 Burger'] },
+  { code: 'RETIRED', says: 'Item has no available variations', sale: [] },
+  { code: '99999999', says: 'No item found matching this barcode', sale: [] },
+])('without a network, the code "$code": $says', async ({ code, says, sale }) => {
+  const lines = await openRegister(TABLET)
+  enter(code)
+  expect(await screen.findByText(says)).toBeVisible()
+  expect(lines()).toEqual(sale)
+  expect(searchField().props.value).toBe('')
+})
+
+test('a code of an item with several variations asks which one', async () => {
+  const lines = await openRegister(TABLET)
+  enter('COLA')
+  fireEvent.press(await screen.findByRole('radio', { name: /^Bottle/ }))
+  press('Add')
+  expect(screen.getByText('Cola added to cart')).toBeVisible()
+  expect(lines()).toEqual(['1 Cola'])
+})
+
+test('what is no code stays and narrows the library', async () => {
+  await openRegister(TABLET)
+  enter('cola')
+  expect(searchField().props.value).toBe('cola')
+  expect(await screen.findByText('Cola')).toBeVisible()
+})
+
+test('a phone shows a list, and the way to the cart once there is something in it', async () => {
+  await openRegister(PHONE)
+  expect(screen.queryByRole('button', { name: /^Show items as/ })).toBeNull()
+  expect(screen.queryByRole('button', { name: /items? •/ })).toBeNull()
+  press(/^Chapati, /)
+  expect(screen.getByRole('button', { name: '1 item • $10.00' })).toBeVisible()
+  press(/^Chapati, /)
+  press('2 items • $20.00')
+  expect(screen.getByText('Current sale (1)')).toBeVisible()
+})
+
+test('a tablet remembers how it shows the items', async () => {
+  await asyncStore.setItem('@pos_view_mode', 'list')
+  await openRegister(TABLET)
+  press('Show items as a grid')
+  expect(screen.getByRole('button', { name: 'Show items as a list' })).toBeVisible()
+  expect(await asyncStore.getItem('@pos_view_mode')).toBe('grid')
+})
+
+test('an item made on another screen is for sale at once', async () => {
+  await openRegister(TABLET)
+  const { variations, ...bun } = anItem({ ...sold, name: 'Bun' })
+  await cacheRows('pos_items', [bun])
+  await cacheRows('pos_variations', variations!)
+  act(() => appEvents.emit('ITEM_CREATED'))
+  expect(await screen.findByText('Bun')).toBeVisible()
+})

@@ -1,0 +1,254 @@
+import { randomUUID } from 'node:crypto'
+
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react-native'
+import { useLocalSearchParams } from 'expo-router'
+import { renderRouter } from 'expo-router/testing-library'
+import type { ReactNode } from 'react'
+import { Alert, Text } from 'react-native'
+
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { StartupTransitionContext, type StartupTransition } from '@/hooks/useStartupTransition'
+import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
+import { updateCurrentUserId } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { appEvents } from '@/services/platform/events'
+import { NetworkProvider } from '@/services/platform/network-handler'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { PaymentContext } from '@/types/cart'
+
+import { anItem, aVariation } from '../../../../test/catalog'
+import { inStore } from '../../../../test/in-store'
+import { CartSidePanel } from './CartSidePanel'
+
+// Nothing is laid out here, and a list without a size draws no rows.
+const measuring = '@shopify/flash-list/dist/recyclerview/utils/measureLayout'
+jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
+  const size = () => ({ x: 0, y: 0, width: 360, height: 800 })
+  const measured = { measureParentSize: size, measureFirstChildLayout: size, measureItemLayout: size }
+  return { ...jest.requireActual(measuring), ...measured }
+})
+
+const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+const soup = anItem({ name: 'soup', variations: [aVariation({ name: 'Large', price: 10 })] })
+const InStore = inStore.wrapper
+
+/** The cart beside the library, with three soups. */
+function openCart() {
+  const cart = createCart()
+  cart.getState().addItem(soup, null, 3, [
+    {
+      option_id: 'chili',
+      group_id: 'extras',
+      group_name: 'Extras',
+      type: 'addon',
+      name: 'Chili',
+      price: 2,
+      quantity: 1,
+    },
+  ])
+  const routes = {
+    '(auth)/(tabs)/index': () => <CartSidePanel />,
+    '(auth)/(modals)/payment-success': function PaymentSuccess() {
+      return <Text>{`Paid ${JSON.stringify(useLocalSearchParams())}`}</Text>
+    },
+  }
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <InStore>
+      <QueryClientProvider client={queryClient}>
+        <NetworkProvider>
+          <StartupTransitionContext value={{ loadingScreenActive: false } as StartupTransition}>
+            <POSCartContext value={cart}>{children}</POSCartContext>
+          </StartupTransitionContext>
+        </NetworkProvider>
+      </QueryClientProvider>
+    </InStore>
+  )
+  renderRouter(routes, { initialUrl: '/', wrapper })
+  return {
+    sale: () => cart.getState(),
+    change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
+  }
+}
+
+const press = (name: string | RegExp) => fireEvent.press(screen.getByRole('button', { name }))
+const type = (label: string, text: string) => fireEvent.changeText(screen.getByLabelText(label), text)
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  alert.mockClear()
+  useSplitPaymentStore.getState().reset()
+  useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })
+  reportNetworkState({ isConnected: false, isInternetReachable: false })
+})
+afterEach(() => queryClient.clear())
+
+test('a line shows its goods and what they come to before its discount', () => {
+  const { change, sale } = openCart()
+  expect(screen.getByText('Current sale (1)')).toBeVisible()
+  const line = screen.getByRole('button', { name: /^soup - Large x3/ })
+  expect(within(line).getByText('+ Chili ($2.00)')).toBeVisible()
+  change((cart) =>
+    cart.applyItemDiscount(sale().items[0]!.id, {
+      id: 'guest',
+      name: 'Guest',
+      type: 'percentage',
+      amount: 10,
+    }),
+  )
+  expect(within(line).getByText('$36.00')).toBeVisible()
+  expect(within(line).getByText('Guest: -$3.60')).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Charge $32.40' })).toBeVisible()
+})
+
+test('what was typed for a line is what the cart charges', () => {
+  const { sale } = openCart()
+  press(/^soup/)
+  expect(screen.getByRole('header', { name: 'Soup' })).toBeVisible()
+  type('Unit price', '12,5')
+  type('Quantity', '2')
+  type('Note', 'Not hot')
+  press('Save $29.00')
+  expect(sale().items[0]).toMatchObject({ customPrice: 12.5, quantity: 2, note: 'Not hot', totalPrice: 29 })
+  expect(screen.queryByLabelText('Note')).toBeNull()
+})
+
+test.each([
+  { typed: '2.', holds: 2, why: 'decimals are still to come' },
+  { typed: '0', holds: 3, why: 'it may become 0.5' },
+  { typed: '0.05', holds: 0.05, why: 'saffron is sold by the gram' },
+  { typed: '0.0', holds: undefined, why: 'the field is left with nothing in it' },
+  { typed: '11', holds: 1, why: 'there are only ten', field: '1' },
+])('quantity "$typed" leaves $holds: $why', ({ typed, holds, field = typed }) => {
+  const { sale } = openCart()
+  press(/^soup/)
+  for (let end = 1; end <= typed.length; end++) type('Quantity', typed.slice(0, end))
+  if (holds) expect(screen.getByLabelText('Quantity').props.value).toBe(field)
+  fireEvent(screen.getByLabelText('Quantity'), 'blur')
+  expect(sale().items[0]?.quantity).toBe(holds)
+})
+
+test('a line that is gone takes its editor with it, also when the same goods come back', () => {
+  const { change, sale } = openCart()
+  press(/^soup/)
+  type('Quantity', '1')
+  press('Decrease quantity')
+  expect(sale().items).toEqual([])
+  change((cart) => cart.addItem(soup))
+  expect(screen.queryByText('Quantity')).toBeNull()
+})
+
+test('the discount chosen from the list goes with its sale only', async () => {
+  queryClient.setQueryData(queryKeys.discounts.active(undefined), [
+    { id: 'lunch', name: 'Lunch offer', type: 'amount', amount: 50, is_active: true },
+  ])
+  const { change, sale } = openCart()
+  press('Add discount')
+  fireEvent.press(await screen.findByText('Lunch offer'))
+  expect(sale()).toMatchObject({ discountAmount: 36, total: 0 })
+  expect(screen.getByRole('button', { name: 'Edit discount' })).toHaveTextContent(/Lunch offer/)
+
+  change((cart) => {
+    cart.clearCart()
+    cart.addItem(soup)
+  })
+  expect(screen.getByRole('button', { name: 'Add discount' })).toHaveTextContent(/Add discount/)
+})
+
+test('a customer is found among those last seen, and goes with the sale', () => {
+  const asha = {
+    id: 'asha',
+    first_name: 'Asha',
+    last_name: 'Juma',
+    phone_number: '0754 210 336',
+    email: null,
+  }
+  const omari = { ...asha, id: 'omari', first_name: 'Omari', phone_number: null, email: 'omari@example.com' }
+  queryClient.setQueryData(queryKeys.customers.list({ includeInactive: false }), [asha, omari])
+  const { sale } = openCart()
+  press('Actions')
+  press('Add customer')
+  type('Search customers', 'EXAMPLE')
+  expect(screen.queryByText('Asha Juma')).toBeNull()
+  type('Search customers', '4 21')
+  press(/Asha Juma/)
+  expect(sale().selectedCustomer).toBe(asha)
+
+  press('Actions')
+  press('Add customer')
+  press('Add customer')
+  expect(alert.mock.lastCall?.[0]).toBe('Offline Mode')
+})
+
+test('a customer typed in while the connection goes is kept and attached', async () => {
+  const owner = randomUUID()
+  updateCurrentUserId(owner)
+  const { sale } = openCart()
+  act(() => reportNetworkState({ isConnected: true, isInternetReachable: true }))
+  press('Actions')
+  press('Add customer')
+  press('Add customer')
+  press('Save')
+  expect(screen.getAllByRole('alert')).toHaveLength(3)
+  type('First Name', 'Neema')
+  type('Last Name', 'Mushi')
+  type('Phone Number', '0754 210 336')
+  act(() => reportNetworkState({ isConnected: false, isInternetReachable: false }))
+  press('Save')
+  await waitFor(() => expect(sale().selectedCustomer).toMatchObject({ first_name: 'Neema', user_id: owner }))
+  expect(await queryRecords('sync_queue', 'record_id = ?', [sale().selectedCustomer!.id])).toHaveLength(1)
+})
+
+test('a payment that is not made leaves the sale as it was', () => {
+  const { sale } = openCart()
+  press('Charge $36.00')
+  expect(screen.getByText('Select Payment Type Below')).toBeVisible()
+  press('Close')
+  expect(screen.queryByText('Select Payment Type Below')).toBeNull()
+  expect(sale().total).toBe(36)
+})
+
+const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }
+const { startByAmount, commitCurrentPart } = useSplitPaymentStore.getState()
+const another: PaymentContext = { amount: 100, cartItems: [], source: 'tickets' }
+
+test('the next part of a split is asked for as soon as it is due', () => {
+  openCart()
+  act(() => {
+    startByAmount(100, 30, another)
+    commitCurrentPart(cash)
+    appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT')
+  })
+  expect(screen.getByText('Final part')).toBeVisible()
+  expect(screen.getByText('$70.00')).toBeVisible()
+})
+
+test('the sale screen that comes back late asks for the next part by itself', () => {
+  startByAmount(100, 30, another)
+  commitCurrentPart(cash)
+  openCart()
+  expect(screen.getByText('$70.00')).toBeVisible()
+})
+
+test('a split that survived a restart waits until the register is unlocked', () => {
+  startByAmount(100, 30, another)
+  useSplitPaymentStore.setState({ isRestored: true })
+  useTeamStore.setState({ clockGateHasTeamMembers: true })
+  openCart()
+  expect(screen.queryByText('$30.00')).toBeNull()
+  act(() => void useTeamStore.setState({ clockGateHasTeamMembers: false }))
+  expect(screen.getByText('$30.00')).toBeVisible()
+})
+
+test('a split that is fully paid is recorded, not collected again', () => {
+  startByAmount(100, 30, another)
+  commitCurrentPart(cash)
+  commitCurrentPart(cash)
+  useSplitPaymentStore.setState({ isRestored: true })
+  openCart()
+  expect(screen.getByText(/^Paid .*"amount":"70".*"pending":"split"/)).toBeVisible()
+})

@@ -1,0 +1,47 @@
+import { anItem, aVariation } from '../../../../test/catalog'
+
+import { indexItems, listItems, prepareSearch, type ItemFilter } from './item-index'
+
+const items = [
+  anItem({ name: 'Gift card' }),
+  anItem({ name: 'Cola', category_id: 'soft', variations: [aVariation({ barcode: '2000000010137' })] }),
+  anItem({ name: 'Lager', category_id: 'beer', department_id: 'cellar' }),
+  anItem({ name: 'Chapati', category_id: 'breads' }),
+  anItem({ name: 'Garlic bread', category_id: 'garlic' }),
+]
+const departments = new Map([
+  ['soft', 'bar'],
+  ['beer', 'bar'],
+  ['breads', 'kitchen'],
+])
+
+const everything: ItemFilter = { searchQuery: '', categoryId: null, subcategoryId: null, subcategoryIds: [] }
+const drinks = { categoryId: 'drinks', subcategoryIds: ['soft', 'beer'] }
+const breads = { categoryId: 'breads', subcategoryIds: ['garlic'] }
+const names = (filter: Partial<ItemFilter>, department: string | null = null) =>
+  listItems(indexItems(items, departments, department), { ...everything, ...filter }).map(({ name }) => name)
+
+test.each([
+  { why: 'no category: everything', filter: {}, listed: items.map(({ name }) => name) },
+  { why: 'a category: what is filed directly under it', filter: breads, listed: ['Chapati'] },
+  { why: 'one that files all in its subcategories: that', filter: drinks, listed: ['Cola', 'Lager'] },
+  { why: 'a subcategory', filter: { ...drinks, subcategoryId: 'beer' }, listed: ['Lager'] },
+  { why: 'an empty category', filter: { categoryId: 'new' }, listed: [] },
+  { why: 'a search looks everywhere', filter: { ...drinks, searchQuery: ' CHAP' }, listed: ['Chapati'] },
+  { why: 'a barcode', filter: { searchQuery: '2000000010137' }, listed: ['Cola'] },
+  { why: 'blanks are no search', filter: { ...breads, searchQuery: '  ' }, listed: ['Chapati'] },
+])('$why', ({ filter, listed }) => {
+  expect(names(filter)).toEqual(listed)
+})
+
+test('the department of an item, else of its category, decides who sells it', () => {
+  expect(names({}, 'bar')).toEqual(['Cola'])
+  expect(names({}, 'cellar')).toEqual(['Lager'])
+  expect(names({ searchQuery: 'chapati' }, 'bar')).toEqual([])
+})
+
+test('a search prepared in parts finds the same', () => {
+  const index = indexItems(items, departments, null)
+  expect([prepareSearch(index, 3), prepareSearch(index, 3)]).toEqual([false, true])
+  expect(listItems(index, { ...everything, searchQuery: 'garlic' })).toEqual([items[4]])
+})

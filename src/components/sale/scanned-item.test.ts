@@ -1,0 +1,18 @@
+import { anItem, aVariation } from '../../../test/catalog'
+
+import { findInCatalog } from './scanned-item'
+
+const can = aVariation({ barcode: 'CAN' })
+const cola = anItem({ barcode: 'COLA', variations: [can, aVariation({ barcode: 'TWICE' })] })
+const soda = anItem({ barcode: 'TWICE', variations: [aVariation({ barcode: 'TWICE' })] })
+const retired = anItem({ variations: [aVariation({ barcode: 'OLD', is_active: false })] })
+
+test.each([
+  { why: 'of one variation', code: 'CAN', item: cola, matchedVariation: can },
+  { why: "an item's own", code: 'COLA', item: cola, matchedVariation: null },
+  { why: 'of two variations, but of one item', code: 'TWICE', item: soda, matchedVariation: null },
+  { why: 'of something no longer sold', code: 'OLD', item: null, matchedVariation: null },
+  { why: 'unknown', code: 'X', item: null, matchedVariation: null },
+])('a code $why', ({ code, item, matchedVariation }) => {
+  expect(findInCatalog([cola, soda, retired], code)).toEqual({ item, matchedVariation })
+})
