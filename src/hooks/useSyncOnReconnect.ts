@@ -2,9 +2,14 @@ import { useCallback, useEffect, useRef } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { sendEarlierSales } from '@/services/domain/payments/send-sale'
+import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
 import { getNetworkState, onNetworkChange } from '@/services/platform/device/network-state'
 import { isOnlineState } from '@/services/platform/network-handler'
 import { syncService } from '@/services/sync/sync-run'
+
+/** A sale that one bad moment has left here must not wait for the next day: the network was never gone. */
+const LEFT_SALES_MS = 60_000
 
 /** Sends what waits on this device when the screen opens and whenever the network returns. */
 export function useSyncOnReconnect(enabled = true) {
@@ -30,6 +35,18 @@ export function useSyncOnReconnect(enabled = true) {
       syncData().catch((error) => console.warn('[SyncService] Sync on reconnect failed:', error))
     })
   }, [enabled, userId, syncData])
+
+  useEffect(() => {
+    if (!enabled || !userId) return
+    const timer = setInterval(() => {
+      void getNetworkState().then((state) => {
+        if (!isOnlineState(state)) return
+        void sendEarlierSales()
+        void flushInventoryMovementsBestEffort()
+      })
+    }, LEFT_SALES_MS)
+    return () => clearInterval(timer)
+  }, [enabled, userId])
 
   return { syncData }
 }

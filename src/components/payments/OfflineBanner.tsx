@@ -19,6 +19,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
+    margin: 12,
     paddingHorizontal: 14,
     paddingVertical: 12,
     borderRadius: 12,

@@ -1,30 +1,21 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet, Text, View } from 'react-native'
 
-import type { GlyphName } from '@/components/ui/glyph'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/usePalette'
 import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
 
+import type { PaymentRow } from './payment-rows'
+
 interface PaymentMethodRowProps {
-  title: string
-  subtitle?: string
-  icon: GlyphName
-  isEnabled: boolean
-  isComingSoon?: boolean
+  row: PaymentRow
   onPress: () => void
 }
 
-export function PaymentMethodRow({
-  title,
-  subtitle,
-  icon,
-  isEnabled,
-  isComingSoon = false,
-  onPress,
-}: PaymentMethodRowProps) {
+export function PaymentMethodRow({ row, onPress }: PaymentMethodRowProps) {
+  const { title, subtitle, icon, isEnabled, isComingSoon, hasNoChevron } = row
   const { text, borderColor, modalMutedSurface } = usePalette()
   const { listRowTitleSize, listRowPaddingHorizontal: paddingHorizontal } = usePaymentModalLayout()
   return (
@@ -46,11 +37,8 @@ export function PaymentMethodRow({
         <ThemedText style={[styles.title, { fontSize: listRowTitleSize }]}>{title}</ThemedText>
         {subtitle ? <ThemedText style={styles.subtitle}>{subtitle}</ThemedText> : null}
       </View>
-      {isComingSoon ? (
-        <Text style={styles.badge}>Coming Soon</Text>
-      ) : (
-        <Ionicons name="chevron-forward" size={20} color={`${text}80`} />
-      )}
+      {isComingSoon && <Text style={styles.badge}>Coming Soon</Text>}
+      {!isComingSoon && !hasNoChevron && <Ionicons name="chevron-forward" size={20} color={`${text}80`} />}
     </PressableOpacity>
   )
 }

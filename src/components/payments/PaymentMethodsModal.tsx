@@ -93,7 +93,7 @@ export function PaymentMethodsModal({ visible = true, onClose, ...given }: Payme
           )}
           <ThemedText style={styles.prompt}>Select Payment Type Below</ThemedText>
         </View>
-        {preferences.cash?.enabled && <CashRow isEnabled={allowed.cash} onPress={() => payOnce(payCash)} />}
+        {preferences.cash.enabled && <CashRow isEnabled={allowed.cash} onPress={() => payOnce(payCash)} />}
         {!isOnline && (
           <OfflineBanner
             message={
@@ -104,7 +104,7 @@ export function PaymentMethodsModal({ visible = true, onClose, ...given }: Payme
           />
         )}
         {rows.map((row) => (
-          <PaymentMethodRow key={row.title} {...row} onPress={() => payOnce(() => payByHand(row.title))} />
+          <PaymentMethodRow key={row.title} row={row} onPress={() => payOnce(() => payByHand(row.title))} />
         ))}
       </ScrollView>
     </CenteredModalSheet>

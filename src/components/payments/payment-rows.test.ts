@@ -1,4 +1,10 @@
 import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
+import {
+  defaultPaymentPreferences,
+  type PaymentMethodId,
+  type PaymentPreferences,
+  paymentProviders,
+} from '@/store/payment-preferences'
 import type { PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
 
 import { allowedPayments, paymentRows } from './payment-rows'
@@ -36,19 +42,13 @@ test.each<{
   )
 })
 
-const groups = {
-  lipa: ['vodaLipa', 'airtelLipa', 'tigoLipa', 'halotel', 'selcomPay'],
-  card: ['nmb', 'crdb', 'selcom', 'absa', 'exim', 'dtb', 'stanbic', 'pesaPal'],
-  delivery: ['piki', 'dukaDirect', 'chatSoko'],
-  kenya: ['airtelKenya', 'mpesaKenya'],
-  other: ['complimentary', 'creditSale'],
+const { lipaNamba, card, deliveryService, kenyaMobileMoney } = paymentProviders
+
+function preferencesWithout(...off: PaymentMethodId[]): PaymentPreferences {
+  const preferences = { ...defaultPaymentPreferences }
+  for (const id of off) preferences[id] = { ...preferences[id], enabled: false }
+  return preferences
 }
-const preferencesWithout = (...off: string[]) =>
-  Object.fromEntries(
-    Object.values(groups)
-      .flat()
-      .map((id) => [id, { enabled: !off.includes(id) }]),
-  )
 
 test.each([
   {
@@ -58,13 +58,13 @@ test.each([
   },
   { countryId: undefined, off: [], titles: 'Lipa Namba, Card, Delivery, Complimentary, Credit Sale, More' },
   { countryId: 'KE', off: [], titles: 'Card, Mobile Money, Complimentary, Credit Sale, More' },
-  { countryId: 'KE', off: groups.kenya, titles: 'Card, Complimentary, Credit Sale, More' },
+  { countryId: 'KE', off: kenyaMobileMoney, titles: 'Card, Complimentary, Credit Sale, More' },
   {
     countryId: 'TZ',
-    off: [...groups.lipa, ...groups.card, ...groups.delivery],
+    off: [...lipaNamba, ...card, ...deliveryService],
     titles: 'Mobile Money, Complimentary, Credit Sale, More',
   },
-  { countryId: null, off: Object.values(groups).flat(), titles: 'More' },
+  { countryId: null, off: Object.keys(defaultPaymentPreferences) as PaymentMethodId[], titles: 'More' },
 ])('a business in $countryId without $off is offered $titles', ({ countryId, off, titles }) => {
   const rows = paymentRows({
     countryId,

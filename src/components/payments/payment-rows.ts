@@ -1,5 +1,11 @@
 import type { GlyphName } from '@/components/ui/glyph'
 import { canPerformPosAction } from '@/services/domain/pos-policy/actions'
+import {
+  defaultPaymentPreferences,
+  type PaymentMethodId,
+  type PaymentPreferences,
+  paymentProviders,
+} from '@/store/payment-preferences'
 import type { LocationPosPolicy, PosPolicyAction, PosRuntimeDecision } from '@/types/pos-policy'
 
 interface PolicyNow {
@@ -16,27 +22,7 @@ export function allowedPayments({ decision, policy, terminalLocked }: PolicyNow)
   return { cash: may('sale.cash'), cardOnline, card: cardOnline || may('sale.card.offline') }
 }
 
-/** Providers by their payment preference, in the order in which they are listed. */
-type Providers = Record<string, string>
-
-const LIPA_NAMBA: Providers = {
-  vodaLipa: 'Voda Lipa',
-  airtelLipa: 'Airtel Lipa',
-  tigoLipa: 'Tigo Lipa',
-  halotel: 'Halotel',
-  selcomPay: 'Selcom pay',
-}
-const CARDS: Providers = {
-  nmb: 'NMB',
-  crdb: 'CRDB',
-  selcom: 'SELCOM',
-  absa: 'ABSA',
-  exim: 'EXIM',
-  dtb: 'DTB',
-  stanbic: 'Stanbic',
-  pesaPal: 'PesaPal',
-}
-const DELIVERY: Providers = { piki: 'Piki', dukaDirect: 'Duka Direct', chatSoko: 'Chat Soko' }
+const { lipaNamba, card, deliveryService, kenyaMobileMoney } = paymentProviders
 
 /** They ask the customer's phone for the money. */
 export const TANZANIA_PUSH_PROVIDERS = ['Airtel Money', 'M-Pesa', 'Mixx by Yas', 'Halotel']
@@ -47,6 +33,8 @@ export interface PaymentRow {
   icon: GlyphName
   isEnabled: boolean
   isComingSoon?: boolean
+  /** It leads nowhere while offline, and looks so. */
+  hasNoChevron?: boolean
   /** The list in which the choice goes on. Without one, the row's title is what was paid with. */
   opens?: 'more' | { paymentCategory: string; providers: string[] }
 }
@@ -54,34 +42,29 @@ export interface PaymentRow {
 interface Offer {
   /** Of the business. */
   countryId: string | null | undefined
-  preferences: Readonly<Record<string, { enabled: boolean } | undefined>>
+  preferences: PaymentPreferences
   allowed: ReturnType<typeof allowedPayments>
   isOnline: boolean
 }
 
 /** What a sale can be paid with besides cash. */
 export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer): PaymentRow[] {
-  const isOffered = (id: string) => preferences[id]?.enabled === true
+  const isOffered = (id: PaymentMethodId) => preferences[id].enabled
   const isKenya = countryId === 'KE'
 
-  const providerRow = (
-    row: Omit<PaymentRow, 'opens'>,
+  const listRow = (
+    title: string,
+    icon: GlyphName,
+    isEnabled: boolean,
     paymentCategory: string,
-    all: Providers,
+    ids: PaymentMethodId[],
   ): PaymentRow | false => {
-    const providers = Object.keys(all)
-      .filter(isOffered)
-      .map((id) => all[id]!)
-    return providers.length > 0 && { ...row, opens: { paymentCategory, providers } }
+    const providers = ids.filter(isOffered).map((id) => defaultPaymentPreferences[id].name)
+    return providers.length > 0 && { title, icon, isEnabled, opens: { paymentCategory, providers } }
   }
 
   const rows: (PaymentRow | false)[] = [
-    !isKenya &&
-      providerRow(
-        { title: 'Lipa Namba', icon: 'keypad-outline', isEnabled: allowed.card },
-        'Lipa Namba',
-        LIPA_NAMBA,
-      ),
+    !isKenya && listRow('Lipa Namba', 'keypad-outline', allowed.card, 'Lipa Namba', lipaNamba),
     countryId === 'TZ' && {
       title: 'Mobile Money',
       subtitle: isOnline
@@ -89,23 +72,19 @@ export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer
         : 'Unavailable offline. Use cash, Lipa Namba, card, delivery, or complimentary.',
       icon: 'phone-portrait-outline',
       isEnabled: allowed.cardOnline,
+      hasNoChevron: !isOnline,
       opens: { paymentCategory: 'Mobile Money', providers: TANZANIA_PUSH_PROVIDERS },
     },
-    providerRow({ title: 'Card', icon: 'card-outline', isEnabled: allowed.card }, 'Card Payments', CARDS),
+    listRow('Card', 'card-outline', allowed.card, 'Card Payments', card),
     isKenya &&
-      (isOffered('airtelKenya') || isOffered('mpesaKenya')) && {
+      kenyaMobileMoney.some(isOffered) && {
         title: 'Mobile Money',
         subtitle: 'Airtel Kenya and M-Pesa Kenya',
         icon: 'phone-portrait-outline',
         isEnabled: false,
         isComingSoon: true,
       },
-    !isKenya &&
-      providerRow(
-        { title: 'Delivery', icon: 'bicycle-outline', isEnabled: true },
-        'Delivery Service',
-        DELIVERY,
-      ),
+    !isKenya && listRow('Delivery', 'bicycle-outline', true, 'Delivery Service', deliveryService),
     isOffered('complimentary') && { title: 'Complimentary', icon: 'heart-outline', isEnabled: true },
     isOffered('creditSale') && {
       title: 'Credit Sale',

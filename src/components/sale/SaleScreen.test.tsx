@@ -6,7 +6,6 @@ import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Alert, Dimensions } from 'react-native'
 
-import { SCREENS } from '@/components/navigation'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/useStartupTransition'
 import { createCart } from '@/services/domain/cart/cart-store'
@@ -139,6 +138,16 @@ test('the library follows the categories, and a search looks through all of them
   press('Clear search text')
   expect(await screen.findByText('Cola')).toBeVisible()
   expect(screen.getByRole('tab', { name: 'Drinks' })).toBeSelected()
+})
+
+test('a category that is gone gives way to the first, for good', async () => {
+  await openRegister(TABLET)
+  openTab('Drinks')
+  const key = queryKeys.categories.list({ includeInactive: false, locationId: location_id })
+  act(() => void queryClient.setQueryData(key, [breads]))
+  await waitFor(() => expect(screen.queryByRole('tab', { name: 'Drinks' })).toBeNull())
+  act(() => void queryClient.setQueryData(key, [breads, drinks]))
+  expect(await screen.findByRole('tab', { name: 'Drinks' })).not.toBeSelected()
 })
 
 test.each([

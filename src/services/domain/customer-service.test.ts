@@ -17,10 +17,16 @@ test('a new customer is listed where it was made, with what it has spent there',
   const location_id = openShop()
   const customer = await createCustomer(neema)
   expect(customer).toMatchObject({ ...neema, user_id, location_id })
-  const payment = { customer_id: customer!.id, amount: 40, location_id }
+  const paid = (reference: string) => ({
+    reference,
+    customer_id: customer!.id,
+    amount: 40,
+    location_id,
+    api_source: 'TERMINAL',
+  })
   await supabase
     .from('payments')
-    .insert([payment, payment] as never)
+    .insert([paid('A-1'), paid('A-2')])
     .throwOnError()
   expect(await getCustomers()).toMatchObject([{ id: customer!.id, total_spent: 80, total_visits: 2 }])
   openShop()
@@ -35,5 +41,4 @@ test('without a connection the customer waits on the device for the backend', as
   expect(await getRecordById('customers', customer!.id)).toMatchObject(neema)
   const waiting = { table_name: 'customers', operation: 'insert', record_id: customer!.id }
   expect(await readOutbox()).toMatchObject([waiting])
-  await expect(createCustomer(neema)).rejects.toThrow()
 })

@@ -92,9 +92,10 @@ function Figure({ label, amount, color }: { label: string; amount: string; color
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  figure: { flex: 1, gap: 4, padding: 12, borderRadius: 12 },
+  // The longer text gets more of the row.
+  figure: { flexGrow: 1, flexShrink: 1, gap: 4, padding: 10, borderRadius: 12 },
   label: { fontSize: 13, lineHeight: 18 },
-  amount: { fontSize: 17, lineHeight: 22, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
+  amount: { fontSize: 15, lineHeight: 20, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
   field: { flex: 1, marginBottom: 0 },
   input: { fontSize: 22, textAlign: 'center' },
   reset: { width: 54, height: 54, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },

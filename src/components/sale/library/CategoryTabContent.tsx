@@ -45,37 +45,42 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const items = useMemo(() => listItems(index, filter), [index, filter])
 
   const list = useRef<FlashListRef<CatalogItem>>(null)
-  useLayoutEffect(() => list.current?.scrollToOffset({ offset: 0, animated: false }), [filter])
+  const { searchQuery, categoryId, subcategoryId } = filter
+  useLayoutEffect(() => {
+    list.current?.scrollToOffset({ offset: 0, animated: false })
+  }, [searchQuery, categoryId, subcategoryId])
 
-  if (!isLoading && items.length === 0) {
-    return <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
-  }
   const isGrid = viewMode === 'grid'
+  const isEmpty = !isLoading && items.length === 0
   return (
     <>
-      <FlashList
-        key={viewMode}
-        ref={list}
-        data={items}
-        keyExtractor={idOf}
-        numColumns={isGrid ? 4 : 1}
-        renderItem={({ item }) => (
-          <CatalogItemRow
-            item={item}
-            viewMode={viewMode}
-            isTablet={isTablet}
-            allowOutOfStockSales={allowOutOfStockSales}
-            formatPrice={formatPrice}
-            onPress={tapItem}
-          />
-        )}
-        maintainVisibleContentPosition={{ disabled: true }}
-        keyboardShouldPersistTaps="handled"
-        refreshing={false}
-        onRefresh={refreshLibrary}
-        contentContainerStyle={isGrid && styles.grid}
-        ListFooterComponent={RoomForCart}
-      />
+      {isEmpty ? (
+        <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
+      ) : (
+        <FlashList
+          key={viewMode}
+          ref={list}
+          data={items}
+          keyExtractor={idOf}
+          numColumns={isGrid ? 4 : 1}
+          renderItem={({ item }) => (
+            <CatalogItemRow
+              item={item}
+              viewMode={viewMode}
+              isTablet={isTablet}
+              allowOutOfStockSales={allowOutOfStockSales}
+              formatPrice={formatPrice}
+              onPress={tapItem}
+            />
+          )}
+          maintainVisibleContentPosition={{ disabled: true }}
+          keyboardShouldPersistTaps="handled"
+          refreshing={false}
+          onRefresh={refreshLibrary}
+          contentContainerStyle={isGrid && styles.grid}
+          ListFooterComponent={RoomForCart}
+        />
+      )}
       {picker}
     </>
   )

@@ -5,6 +5,7 @@ import { usePosLayout } from '@/hooks/usePosLayout'
 import { usePreloadedCategories, usePreloadedDepartments } from '@/hooks/usePreloadedCatalog'
 import { useUserProfile } from '@/store/useAppStore'
 import { useEffectiveTeamMember } from '@/store/useTeamStore'
+import { isEqualJson } from '@/utils/is-equal-json'
 
 import { useReportOnce } from '../useReportOnce'
 import { CartButton } from './CartButton'
@@ -58,12 +59,12 @@ export function LibraryTab({
     }),
     [searchQuery, activeCategory, activeSubcategory, subcategories],
   )
-  const shownFilter = useAfterTouch(filter)
+  const shownFilter = useShownFilter(filter)
 
   return (
     <View style={styles.library}>
       {mobileSearchBar ? <View style={styles.search}>{mobileSearchBar}</View> : null}
-      {searchQuery === '' && (
+      {shownFilter.searchQuery === '' && (
         <>
           <LibraryFilterTabs
             categories={filters.safeCategories}
@@ -90,16 +91,20 @@ export function LibraryTab({
   )
 }
 
+/** A scanner types faster and people slower: a code on its way to the cart leaves the library as it is. */
+const TYPING_PAUSE_MS = 30
+
 /**
  * The touch itself shows first, and a quick next one replaces it before the items are drawn. `useDeferredValue` would do
  * the same, but the list of items breaks when React interrupts its drawing.
  */
-function useAfterTouch<Value>(value: Value): Value {
-  const [shown, setShown] = useState(value)
+function useShownFilter(filter: ItemFilter): ItemFilter {
+  const [shown, setShown] = useState(filter)
   useEffect(() => {
-    const timer = setTimeout(() => setShown(value))
+    const show = () => setShown((held) => (isEqualJson(held, filter) ? held : filter))
+    const timer = setTimeout(show, filter.searchQuery ? TYPING_PAUSE_MS : 0)
     return () => clearTimeout(timer)
-  }, [value])
+  }, [filter])
   return shown
 }
 

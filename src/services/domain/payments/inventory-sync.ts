@@ -5,6 +5,7 @@ import {
   safeExecuteQuery,
   type SyncQueueItem,
 } from '@/services/platform/database/engine'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { parseJsonRecord } from '@/utils/json'
@@ -102,10 +103,7 @@ export async function sendMovementsBefore(time: string, variationId: string): Pr
   if (sent < earlier.length) throw new NotYet('Waits for stock movements made before it')
 }
 
-/** Sends the stock movements that wait on this device, oldest first. */
-export async function syncPendingInventoryMovements(
-  userId: string,
-): Promise<{ synced: number; pending: number }> {
+async function pushPendingMovements(userId: string) {
   const movements = await readPendingMovements()
   const editTimes = await readEditTimes()
   const free = movements.filter(({ variation_id, created_at }) => {
@@ -117,3 +115,10 @@ export async function syncPendingInventoryMovements(
   console.log(`[syncPendingInventoryMovements] user=${userId} synced=${synced}/${movements.length}`)
   return { synced, pending: movements.length }
 }
+
+// Both a sync run and every sale send what waits: side by side they would send it twice.
+const inTurn = createTaskQueue()
+
+/** Sends the stock movements that wait on this device, oldest first. */
+export const syncPendingInventoryMovements = (userId: string): Promise<{ synced: number; pending: number }> =>
+  inTurn(() => pushPendingMovements(userId))

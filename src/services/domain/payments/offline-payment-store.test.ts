@@ -92,6 +92,11 @@ test.each([
     refusal: 'Insufficient stock for Soda. Available: 10, requested: 11.',
   },
   {
+    why: 'it sells what this device does not know',
+    lines: [sodas(aSoda(owner), 1)],
+    refusal: 'Cannot confirm stock for Soda. Please refresh inventory and try again.',
+  },
+  {
     why: 'a line has no item',
     lines: [sodas(soda, 1), { variation_id: soda.variation.id }],
     refusal: 'Cannot store offline payment item without item_id and variation_id',

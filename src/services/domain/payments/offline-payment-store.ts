@@ -8,7 +8,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { type OfflinePayment, toPaymentItemRow, toPaymentRow } from './offline-payment-rows'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import type { RecordedPayment } from './payment-record'
-import { decrementCartVariationStock } from './stock'
+import { assertSufficientLocalVariationStock, decrementCartVariationStock } from './stock'
 
 const tag = 'storeOfflinePayment'
 
@@ -65,24 +65,18 @@ export async function storeOfflinePayment(
   cartLines: readonly SaleLine[] = [],
 ): Promise<RecordedPayment> {
   const log = startLog()
+  const now = new Date()
+  const lines = normalizeCartItemsForPayment(cartLines)
+  const row = toPaymentRow(payment, now.toISOString())
+  const { reference, user_id: userId = null, location_id: locationId = null } = row
   try {
-    const lines = normalizeCartItemsForPayment(cartLines)
-    const now = new Date()
-    const row = toPaymentRow(payment, now.toISOString())
     const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
-    const { reference, user_id: userId = null, location_id: locationId = null } = row
     const id = await writeTransaction(async (tx) => {
       const paymentId = await storePayment(tx, row, log)
       const itemRows = items.map((item) => ({ ...item, payment_id: String(paymentId) }))
       await storeItems(tx, paymentId, itemRows, log)
-      await enqueue(
-        tx,
-        [
-          madeHere('payments', { ...row, id: paymentId }),
-          ...itemRows.map((item) => madeHere('payment_items', item)),
-        ],
-        now,
-      )
+      const made = [madeHere('payments', { ...row, id: paymentId })]
+      await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
       await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now })
       await log.write(tx)
       return paymentId
@@ -91,6 +85,8 @@ export async function storeOfflinePayment(
   } catch (error) {
     console.error('storeOfflinePayment error', error)
     void log.writeAlone()
+    // Whatever else is wrong, the cashier is told first what is not in stock. Asked only now, a good sale need not wait.
+    await assertSufficientLocalVariationStock(lines)
     throw error
   }
 }

@@ -1,6 +1,4 @@
-import '../../../../test/register-settings'
-
-import { signUpOwner } from '../../../../test/backend'
+import { failNext, signInNewOwner } from '../../../../test/owner-session'
 import { aPayment, aPaymentItem } from '../../../../test/sales'
 import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
@@ -14,10 +12,7 @@ import { syncPendingOfflinePayments } from './offline-payment-sync'
 let userId: string
 
 beforeAll(async () => {
-  const { email, password } = await signUpOwner()
-  const { data, error } = await supabase.auth.signInWithPassword({ email, password })
-  if (error) throw error
-  userId = data.user.id
+  userId = await signInNewOwner()
 })
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
@@ -127,4 +122,29 @@ test('a repayment made while the sale is on its way follows with the next run', 
   const arrived = (await readRemote()).filter(({ reference }) => reference === sale.reference)
   expect(arrived).toMatchObject([{ payment_status: 'paid' }])
   expect(arrived[0]!.payment_items).toHaveLength(2)
+})
+
+test('a sale keeps its member when the backend could not be asked about them', async () => {
+  const owner = await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId }).throwOnError()
+  const sale = await sellOffline({ team_member_id: owner.data })
+  await failNext(userId, 'GET', 'team_members', 'drop')
+  expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 0, syncedItems: 0 })
+  await syncPendingOfflinePayments(userId)
+  const arrived = (await readRemote()).filter(({ reference }) => reference === sale.reference)
+  expect(arrived).toMatchObject([{ team_member_id: owner.data }])
+})
+
+test('two runs at once send a sale once', async () => {
+  await sellOffline()
+  const results = await Promise.all([1, 2].map(() => syncPendingOfflinePayments(userId)))
+  expect(results.map(({ syncedPayments }) => syncedPayments)).toEqual([1, 0])
+})
+
+test('a sale whose lines cannot be read waits for them', async () => {
+  const sale = await sellOffline()
+  await safeExecuteQuery('ALTER TABLE payment_items RENAME TO unreadable')
+  expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 0, syncedItems: 0 })
+  await safeExecuteQuery('ALTER TABLE unreadable RENAME TO payment_items')
+  expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 1, syncedItems: 2 })
+  expect(await readLocal(sale.id)).toMatchObject({ sync_status: 'synced' })
 })

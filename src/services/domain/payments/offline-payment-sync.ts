@@ -5,45 +5,65 @@ import {
 } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 
 import { LocationFallbackService } from '../location-fallback-service'
-import { pushInOrder, serializeSyncError } from './push-pending'
+import { isRefusal, pushInOrder, serializeSyncError } from './push-pending'
 
 type Tables = Database['public']['Tables']
 /** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
 type LocalPayment = Tables['payments']['Row']
 type LocalPaymentItem = Tables['payment_items']['Row']
 
-/** The member, when the backend still knows them as active staff of this owner. */
-async function resolveRemoteTeamMemberId(memberId: string | null, ownerId: string): Promise<string | null> {
-  if (!memberId) return null
-  const { data } = await supabase
+// A sale names its member and shift only as far as the backend has them. A look-up without an answer must not cost the
+// member the sale: it fails the push, which is repeated.
+
+async function resolveRemoteTeamMemberId(memberId: string, ownerId: string): Promise<string | null> {
+  const { data, error } = await supabase
     .from('team_members')
     .select('id')
     .eq('id', memberId)
     .eq('business_owner_id', ownerId)
     .eq('is_active', true)
     .maybeSingle()
-  if (data) return data.id
-  console.warn('[syncPendingOfflinePayments] Omitting invalid team_member_id:', memberId)
-  return null
+  if (error && !isRefusal(error)) throw error
+  if (!data) console.warn('[syncPendingOfflinePayments] Omitting invalid team_member_id:', memberId)
+  return data?.id ?? null
 }
 
-async function resolveRemoteShiftLogId(shiftLogId: string | null): Promise<string | null> {
-  if (!shiftLogId) return null
-  const { data } = await supabase.from('shift_logs').select('id').eq('id', shiftLogId).maybeSingle()
-  if (data) return data.id
-  console.warn('[syncPendingOfflinePayments] Omitting unsynced shift_log_id:', shiftLogId)
-  return null
+async function resolveRemoteShiftLogId(shiftLogId: string): Promise<string | null> {
+  const { data, error } = await supabase.from('shift_logs').select('id').eq('id', shiftLogId).maybeSingle()
+  if (error && !isRefusal(error)) throw error
+  if (!data) console.warn('[syncPendingOfflinePayments] Omitting unsynced shift_log_id:', shiftLogId)
+  return data?.id ?? null
 }
 
-export async function buildPaymentSyncPayload(payment: LocalPayment, userId: string) {
+type Resolve = (id: string | null) => Promise<string | null>
+
+/** A day's sales name the same few members and shifts. */
+function askOnce(ask: (id: string) => Promise<string | null>): Resolve {
+  const answers = new Map<string, string | null>()
+  return async (id) => {
+    if (!id) return null
+    if (!answers.has(id)) answers.set(id, await ask(id))
+    return answers.get(id)!
+  }
+}
+
+const createLookUps = (userId: string) => ({
+  findMember: askOnce((id) => resolveRemoteTeamMemberId(id, userId)),
+  findShift: askOnce(resolveRemoteShiftLogId),
+})
+
+type LookUps = ReturnType<typeof createLookUps>
+
+async function buildPaymentSyncPayload(payment: LocalPayment, userId: string, lookUps: LookUps) {
   const now = new Date().toISOString()
   const [team_member_id, shift_log_id] = await Promise.all([
-    resolveRemoteTeamMemberId(payment.team_member_id, userId),
-    resolveRemoteShiftLogId(payment.shift_log_id),
+    lookUps.findMember(payment.team_member_id),
+    lookUps.findShift(payment.shift_log_id),
   ])
   return {
     reference: payment.reference,
@@ -150,15 +170,20 @@ async function giveClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
   return { ...payment, client_txn_id }
 }
 
-/** Answers the number of lines that went with the payment. */
-async function pushPayment(stored: LocalPayment, userId: string): Promise<number> {
-  const payment = await giveClientTxnId(stored)
-  const items = await executeSelectParamQuery<LocalPaymentItem>(
-    "SELECT * FROM payment_items WHERE payment_id = ? AND sync_status = 'pending'",
-    [String(payment.id)],
+/** Throws when they cannot be read: a sale must not be sent, and counted as sent, without its lines. */
+const readPendingItems = (paymentId: number) =>
+  writeTransaction((tx) =>
+    tx.all<LocalPaymentItem>("SELECT * FROM payment_items WHERE payment_id = ? AND sync_status = 'pending'", [
+      String(paymentId),
+    ]),
   )
+
+/** Answers the number of lines that went with the payment. */
+async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
+  const payment = await giveClientTxnId(stored)
+  const items = await readPendingItems(payment.id)
   const { data, error } = await supabase.rpc('sync_offline_payment', {
-    p_payment: await buildPaymentSyncPayload(payment, userId),
+    p_payment: await buildPaymentSyncPayload(payment, userId, lookUps),
     p_items: items.map((item) => buildItemSyncPayload(item, userId)),
   })
   if (error) throw error
@@ -169,19 +194,17 @@ async function pushPayment(stored: LocalPayment, userId: string): Promise<number
   return items.length
 }
 
-/** Sends the sales that were kept on this device, oldest first. */
-export async function syncPendingOfflinePayments(
-  userId: string,
-): Promise<{ syncedPayments: number; syncedItems: number }> {
+async function pushPendingPayments(userId: string) {
   await ensureDatabaseReady()
   const payments = await executeSelectParamQuery<LocalPayment>(
     "SELECT * FROM payments WHERE sync_status = 'pending' ORDER BY created_at, id",
   )
+  const lookUps = createLookUps(userId)
   let syncedItems = 0
   const syncedPayments = await pushInOrder(
     payments,
     async (payment) => {
-      syncedItems += await pushPayment(payment, userId)
+      syncedItems += await pushPayment(payment, userId, lookUps)
     },
     async (payment, error) => {
       console.error('[syncPendingOfflinePayments] Failed to sync payment', payment.id, error)
@@ -190,3 +213,11 @@ export async function syncPendingOfflinePayments(
   )
   return { syncedPayments, syncedItems }
 }
+
+// Both a sync run and a sale that got through send what waits. Side by side they would send it twice.
+const inTurn = createTaskQueue()
+
+/** Sends the sales that were kept on this device, oldest first. */
+export const syncPendingOfflinePayments = (
+  userId: string,
+): Promise<{ syncedPayments: number; syncedItems: number }> => inTurn(() => pushPendingPayments(userId))

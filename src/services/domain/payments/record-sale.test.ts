@@ -58,7 +58,7 @@ const read = async () => {
     .select('*')
     .match({ variation_id: soda.variation.id, movement_type: 'sale_deduction' })
     .throwOnError()
-  return { sales: sales.data, movements: movements.data, stock: await readStock(soda) }
+  return { sales: sales.data, movements: movements.data, stock: await readStock(soda.variation.id) }
 }
 
 async function sync() {

@@ -20,9 +20,9 @@ import {
 } from './payment-record'
 import { normalizeSplitPaymentMethod, type SplitPaymentPart, splitSummary } from './split-methods'
 
-// One recorder for each way of paying. Each takes a `clientTxnId` last: whoever may have to repeat a recording (after a
-// failure, a reload, a double tap) makes one with `generateClientTxnId` before the first try and passes the same again.
-// The sale is then completed, never made twice.
+// One recorder for each way of paying. Each takes a `clientTxnId` last, a split its reference: whoever may have to repeat
+// a recording (after a failure, a reload, a double tap) makes one before the first try and passes the same again. The
+// sale is then completed, never made twice.
 
 /** Money that the shop has taken by itself. */
 const takenHere = {

@@ -61,9 +61,11 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
   return { id: stored.id, reference: stored.reference, isLocal: false }
 }
 
-let catchingUp: Promise<void> | null = null
-
-async function catchUp(): Promise<void> {
+/**
+ * Sends the sales that a bad moment has left here. The next sync run may be hours away: it comes when the network
+ * returns, and the network was never gone.
+ */
+export async function sendEarlierSales(): Promise<void> {
   try {
     const userId = await getCurrentUserId()
     if (userId) await syncPendingOfflinePayments(userId)
@@ -71,12 +73,3 @@ async function catchUp(): Promise<void> {
     console.warn('[payments-service] Earlier sales wait for the next sync:', error)
   }
 }
-
-/**
- * Sends the sales that a bad moment has left here. The next sync run may be hours away: it comes when the network
- * returns, and the network was never gone.
- */
-export const sendEarlierSales = (): Promise<void> =>
-  (catchingUp ??= catchUp().finally(() => {
-    catchingUp = null
-  }))

@@ -3,7 +3,6 @@ import { insertRows } from '@/services/platform/database/rows'
 import { decrementStock, validateLocalVariationStock } from '@/services/platform/database/stock'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
@@ -135,18 +134,14 @@ export async function decrementCartVariationStock(
   )
 }
 
-// Each flush sends all that waits: side by side, a few quick sales after a day offline would send the day several times.
-const inTurn = createTaskQueue()
-
 /** Lets the other registers see the new stock soon. What cannot be sent now waits for the next sync run. */
-export const flushInventoryMovementsBestEffort = (): Promise<void> =>
-  inTurn(async () => {
-    try {
-      const { isConnected, isInternetReachable } = await getNetworkStatus()
-      if (!isConnected || !isInternetReachable) return
-      const userId = await getCurrentUserId()
-      if (userId) await syncPendingInventoryMovements(userId)
-    } catch (error) {
-      console.warn('[inventory-ledger] best-effort flush skipped', error)
-    }
-  })
+export async function flushInventoryMovementsBestEffort(): Promise<void> {
+  try {
+    const { isConnected, isInternetReachable } = await getNetworkStatus()
+    if (!isConnected || !isInternetReachable) return
+    const userId = await getCurrentUserId()
+    if (userId) await syncPendingInventoryMovements(userId)
+  } catch (error) {
+    console.warn('[inventory-ledger] best-effort flush skipped', error)
+  }
+}

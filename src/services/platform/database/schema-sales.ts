@@ -87,6 +87,7 @@ export const salesTables: Table[] = [
       'last_sync_error',
       'last_sync_attempt_at',
     ],
+    indexes: { idx_payments_sync: 'sync_status', idx_payments_client_txn: 'client_txn_id' },
   },
   // `payment_id` holds the local payment id as text.
   {

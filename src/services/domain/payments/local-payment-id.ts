@@ -1,0 +1,8 @@
+/** Smaller numbers are those that registers give to their own copies, each counting from 1. */
+const firstBackendId = 10_000_000_000
+
+/**
+ * Whether the number means a sale on this device only. The backend must not be asked about it: there it could mean
+ * another customer's sale, or none.
+ */
+export const isLocalPaymentId = (id: number): boolean => id < firstBackendId

@@ -1,0 +1,162 @@
+import type { BusinessProfile } from '@/types/profile'
+import { parseJsonList } from '@/utils/json'
+
+/** Numbers may come as numeric text. */
+type Amount = number | string | null
+
+/** A payment as a receipt is made of it. */
+export interface ReceiptPaymentInput {
+  id: number | string
+  reference: string | null
+  amount: Amount
+  payment_method?: string | null
+  api_source?: string | null
+  change_given?: Amount
+  /** Taken off the whole cart. */
+  discount_amount?: Amount
+  created_at: string | null
+  customer?: {
+    first_name?: string | null
+    last_name?: string | null
+    phone_number?: string | null
+  } | null
+  items?: readonly ReceiptLineInput[] | null
+}
+
+export interface ReceiptLineInput {
+  id: string
+  quantity: number
+  price_per_unit: Amount
+  total_price: Amount
+  discount_amount?: Amount
+  itemName?: string | null
+  variationName?: string | null
+  /** A list, or its JSON text. */
+  modifiers?: unknown
+}
+
+/** Who took the payment. */
+export interface ReceiptCashier {
+  preferred_name?: string | null
+  last_name?: string | null
+  job_role?: { name?: string | null } | null
+}
+
+export interface ReceiptModifier {
+  name: string
+  price: number
+  /** "modifier" for an option; anything else is an add-on. */
+  type: unknown
+}
+
+export interface HtmlReceiptItem {
+  id: string
+  name: string
+  variationName?: string
+  quantity: number
+  unitPrice: number
+  /** After the line's discount. */
+  totalPrice: number
+  discountAmount: number
+  modifiers: ReceiptModifier[]
+}
+
+/** The content of one receipt page. */
+export interface HtmlReceiptData {
+  paymentId: number | string
+  paymentReference: string
+  amount: number
+  paymentMethod: string
+  paymentType: string
+  changeAmount: number
+  customerName?: string
+  customerPhone?: string
+  businessName: string
+  businessOwner: string
+  businessType?: string
+  businessAddress: string
+  businessPhone?: string
+  cashierName?: string
+  cashierRole?: string
+  items: HtmlReceiptItem[]
+  /** Before all discounts. */
+  subtotal: number
+  discount: number
+  total: number
+  createdAt: string
+}
+
+const toNumber = (amount: Amount | undefined) => Number(amount ?? 0) || 0
+
+const joinNames = (...names: (string | null | undefined)[]) =>
+  names
+    .map((name) => name ?? '')
+    .join(' ')
+    .trim()
+
+export function parseReceiptModifiers(stored: unknown): ReceiptModifier[] {
+  const modifiers = Array.isArray(stored) ? stored : parseJsonList(stored)
+  return modifiers.map((modifier) => {
+    const { name, price, type } = Object(modifier) as Record<string, unknown>
+    return { name: String(name ?? ''), price: Number(price) || 0, type }
+  })
+}
+
+function addressOf(profile: Partial<BusinessProfile>): string {
+  const { address_line_1, address_line_2, city, postal_code, location_type } = profile
+  const address = [address_line_1, address_line_2, city, postal_code].filter(Boolean).join(', ')
+  return address || (location_type === 'Mobile location' ? 'Mobile Business' : 'Business Address')
+}
+
+const toReceiptItem = (line: ReceiptLineInput): HtmlReceiptItem => ({
+  id: line.id,
+  name: line.itemName || 'Unknown Item',
+  variationName: line.variationName || undefined,
+  quantity: line.quantity,
+  unitPrice: toNumber(line.price_per_unit),
+  totalPrice: toNumber(line.total_price),
+  discountAmount: toNumber(line.discount_amount),
+  modifiers: parseReceiptModifiers(line.modifiers),
+})
+
+/** A line and the whole cart can each have a discount: the customer sees both taken off. */
+function sumUp(items: HtmlReceiptItem[], amount: number, cartDiscount: number) {
+  const lineDiscounts = items.reduce((sum, item) => sum + item.discountAmount, 0)
+  const subtotal = items.reduce((sum, item) => sum + item.totalPrice, lineDiscounts)
+  const discount = lineDiscounts + cartDiscount
+  return { subtotal, discount: discount > 0 ? discount : Math.max(0, subtotal - amount), total: amount }
+}
+
+export async function createReceiptDataFromPayment(
+  payment: ReceiptPaymentInput,
+  profile: Partial<BusinessProfile>,
+  cashier?: ReceiptCashier | null,
+): Promise<HtmlReceiptData> {
+  const { customer } = payment
+  const amount = toNumber(payment.amount)
+  const items = (payment.items ?? []).map(toReceiptItem)
+  return {
+    paymentId: payment.id,
+    paymentReference: payment.reference ?? '',
+    amount,
+    paymentMethod: payment.payment_method || 'Cash',
+    paymentType: payment.api_source || 'Sale',
+    changeAmount: toNumber(payment.change_given),
+    ...(customer && {
+      customerName: joinNames(customer.first_name, customer.last_name),
+      customerPhone: customer.phone_number || undefined,
+    }),
+    businessName: profile.business_name || 'Your Business',
+    businessOwner: profile.username || 'Business Owner',
+    businessType: profile.business_type || undefined,
+    businessAddress: addressOf(profile),
+    businessPhone: profile.mobile_number || undefined,
+    ...(cashier && {
+      cashierName: joinNames(cashier.preferred_name, cashier.last_name),
+      cashierRole: cashier.job_role?.name || undefined,
+    }),
+    items,
+    ...sumUp(items, amount, toNumber(payment.discount_amount)),
+    createdAt: payment.created_at ?? new Date().toISOString(),
+  }
+}
