@@ -45,7 +45,18 @@ export async function buildWeb() {
       code === 0 ? resolve() : reject(new Error('The build failed: see the lines above')),
     )
   })
+  await prefetchScripts()
   await writeFile(STAMP, inputs)
+}
+
+/** Screens come as scripts of their own. Without a network it is too late to fetch the one that takes a payment. */
+async function prefetchScripts() {
+  const folder = path.join(OUTPUT, '_expo/static/js/web')
+  const links = (await readdir(folder))
+    .filter((name) => name.endsWith('.js'))
+    .map((name) => `<link rel="prefetch" as="script" href="/_expo/static/js/web/${name}">`)
+  const page = path.join(OUTPUT, 'index.html')
+  await writeFile(page, (await readFile(page, 'utf8')).replace('</head>', `${links.join('')}</head>`))
 }
 
 const TYPES = {

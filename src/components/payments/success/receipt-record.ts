@@ -1,3 +1,29 @@
+import { checkReceiptExists, saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
+import { useAppStore } from '@/store/useAppStore'
+import type { Json } from '@/types/database'
+
+import { addressOf } from './receipt-html'
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 
-export async function saveReceiptRecordToDatabase(_handedOver: HandedOverPayment, _sale: RecordedSale) {}
+/** The automatic record of a sale, once for each payment. One that only this device knows gets none. */
+export async function saveReceiptRecordToDatabase(
+  { paymentType, change, customerName, customerPhone, cartItems }: HandedOverPayment,
+  { payment, reference, amount, paymentMethod }: RecordedSale,
+): Promise<void> {
+  if (!payment || payment.isLocal || (await checkReceiptExists(payment.id))) return
+  const { userProfile: business } = useAppStore.getState()
+  const data = {
+    generation_method: 'auto_on_payment_success',
+    payment_details: { amount, paymentType, paymentMethod, changeAmount: change, reference },
+    customer_info: customerName ? { name: customerName, phone: customerPhone } : null,
+    business_info: business && {
+      name: business.business_name || 'Your Business',
+      owner: business.username || 'Business Owner',
+      address: addressOf(business),
+      phone: business.mobile_number,
+    },
+    cart_items: cartItems,
+    generated_at: new Date().toISOString(),
+  }
+  await saveReceiptRecord(payment.id, 'standard', 'thermal', data as unknown as Json, 'success')
+}

@@ -1,3 +1,4 @@
+import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
 import { generateUniqueReference, type RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { isDeviceOnline } from '@/services/domain/pos-service/catalog-pattern'
@@ -20,11 +21,8 @@ export interface RecordedSale {
   paymentMethod: string
 }
 
-/** Below it are the numbers that registers give to their own copies. */
-const FIRST_BACKEND_ID = 10_000_000_000
-
 async function findRecorded({ paymentId, reference }: HandedOverPayment): Promise<RecordedPayment | null> {
-  if (paymentId) return { id: paymentId, reference, isLocal: paymentId < FIRST_BACKEND_ID }
+  if (paymentId) return { id: paymentId, reference, isLocal: isLocalPaymentId(paymentId) }
   if (!reference) return null
   const search = supabase.from('payments').select('id').eq('reference', reference)
   const { data, error } = await search.maybeSingle()

@@ -13,8 +13,8 @@ export async function sharePdf(html: string): Promise<boolean> {
   await loaded
 
   const page = frame.contentDocument!
-  // A roll has no page length, and browsers know no other paper.
-  const height = page.documentElement.scrollHeight
+  // A roll has no page length, and browsers know no other paper. Paper is measured in whole points.
+  const height = page.documentElement.scrollHeight + 2
   page.head.append(
     Object.assign(page.createElement('style'), { textContent: `@page { size: 80mm ${height}px }` }),
   )
