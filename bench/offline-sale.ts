@@ -10,7 +10,7 @@ import { bareInsert, openBareDatabase } from './database'
 import { measure } from './measure'
 
 const salesPerRound = 100
-const tables = ['payments', 'payment_items', 'inventory_movements', 'sync_queue']
+const tables = ['payments', 'payment_items', 'inventory_movements', 'sync_queue', 'debug_logs']
 
 const aSale = (sold: ItemVariation[]) => ({
   payment: aPayment(),
@@ -65,11 +65,11 @@ export async function measureOfflineSale() {
   await measure({
     name: `Record ${salesPerRound} offline sales of 10 lines`,
     async prepare() {
-      for (const table of [...tables, 'debug_logs']) {
+      for (const table of tables) {
         bare.exec(`DELETE FROM ${table}`)
         await safeExecuteQuery(`DELETE FROM ${table}`)
       }
-      await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 10')
+      await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 10 WHERE stock_quantity < 10')
     },
     work: record,
     baseline: {

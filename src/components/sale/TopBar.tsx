@@ -32,11 +32,9 @@ export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
   const ViewIcon = viewMode === 'grid' ? LayoutGrid : List
 
   return (
-    <Pressable
-      accessible={false}
-      onPress={Keyboard.dismiss}
-      style={[styles.bar, { paddingHorizontal: sideRoom(isTablet) }]}
-    >
+    <View style={[styles.bar, { paddingHorizontal: sideRoom(isTablet) }]}>
+      {/* Behind the controls: around them it would take their touches too, and the search field its focus. */}
+      <Pressable accessible={false} onPress={Keyboard.dismiss} style={StyleSheet.absoluteFill} />
       <View style={isTablet ? styles.tabletTitles : styles.phoneTitles}>
         <Text
           accessibilityRole="header"
@@ -60,7 +58,7 @@ export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
           <ViewIcon size={20} color={text} />
         </PressableOpacity>
       )}
-    </Pressable>
+    </View>
   )
 }
 
@@ -69,8 +67,8 @@ const marginBottom = -StyleSheet.hairlineWidth
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8, marginBottom },
-  tabletTitles: { minWidth: 140, maxWidth: 240, flexShrink: 0 },
-  phoneTitles: { flex: 1 },
+  tabletTitles: { minWidth: 140, maxWidth: 240, flexShrink: 0, pointerEvents: 'none' },
+  phoneTitles: { flex: 1, pointerEvents: 'none' },
   name: { fontFamily: Fonts.bold },
   location: { marginTop: 2, fontSize: 12, fontFamily: Fonts.regular },
   search: { flex: 1 },

@@ -63,7 +63,7 @@ export function PaymentStatus({ step, payment }: PaymentStatusProps) {
 const styles = StyleSheet.create({
   block: { alignItems: 'center', gap: 8 },
   title: { marginTop: 8, fontSize: 26, lineHeight: 32, fontFamily: Fonts.bold, textAlign: 'center' },
-  detail: { fontSize: 18, lineHeight: 24, textAlign: 'center', fontVariant: ['tabular-nums'] },
+  detail: { fontSize: 20, lineHeight: 26, textAlign: 'center', fontVariant: ['tabular-nums'] },
   method: { fontSize: 16, lineHeight: 22, opacity: 0.65 },
   change: {
     marginTop: 8,

@@ -73,20 +73,22 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
   }
 
   const isPaid = step === 'recorded' || step === 'part paid'
+  const mayGoOn = isPaid || (isSlow && step === 'recording')
   return (
     <SafeAreaView style={[styles.screen, { backgroundColor: background }]}>
       <ScrollView contentContainerStyle={styles.content}>
         <View style={styles.status}>
           <PaymentStatus step={step} payment={handedOver} />
         </View>
-        {isPaid && <ReceiptChoice handedOver={handedOver} sale={sale} />}
-        {step === 'part paid' ? (
-          <NextSaleButton label="Continue" onPress={handleContinueSplit} />
-        ) : (
-          (isPaid || (isSlow && step === 'recording')) && (
-            <NextSaleButton label="New Sale" onPress={handleNewSale} />
-          )
-        )}
+        <View style={styles.choices}>
+          {isPaid && <ReceiptChoice handedOver={handedOver} sale={sale} />}
+          {mayGoOn &&
+            (step === 'part paid' ? (
+              <NextSaleButton label="Continue" onPress={handleContinueSplit} />
+            ) : (
+              <NextSaleButton label="New Sale" onPress={handleNewSale} />
+            ))}
+        </View>
       </ScrollView>
     </SafeAreaView>
   )
@@ -94,13 +96,8 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  content: {
-    flexGrow: 1,
-    width: '100%',
-    maxWidth: 520,
-    alignSelf: 'center',
-    gap: 20,
-    padding: 20,
-  },
-  status: { flexGrow: 1, justifyContent: 'center' },
+  content: { flexGrow: 1, width: '100%', maxWidth: 520, alignSelf: 'center', padding: 20 },
+  status: { flexGrow: 1, justifyContent: 'center', paddingVertical: 20 },
+  // Keeps its place while nothing can be chosen yet: what is read above must not jump.
+  choices: { minHeight: 250, justifyContent: 'flex-end', gap: 20 },
 })

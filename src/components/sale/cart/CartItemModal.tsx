@@ -74,7 +74,13 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
         footer={
           <View style={styles.footer}>
             <View style={styles.remove}>
-              <SheetButton place="foot" label="Remove" isDestructive onPress={handleRemove} />
+              <SheetButton
+                place="foot"
+                label="Remove"
+                accessibilityLabel={`Remove ${name}`}
+                isDestructive
+                onPress={handleRemove}
+              />
             </View>
             <View style={styles.save}>
               <SheetButton place="foot" label={`Save ${lineTotal}`} onPress={onClose} />

@@ -31,13 +31,14 @@ export interface CartPanelHandle {
 interface CartSidePanelProps {
   /** In panel mode; the modal is as wide as the screen. */
   width?: number
+  /** Shows a short confirmation. */
   onToast?: (message: string) => void
   displayMode?: 'panel' | 'modal'
   ref?: Ref<CartPanelHandle>
 }
 
 /** The sale in progress: beside the library, or over the whole screen of a phone. */
-export function CartSidePanel({ width = 320, displayMode = 'panel', ref }: CartSidePanelProps) {
+export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref }: CartSidePanelProps) {
   const { background, primary } = usePalette()
   const { isConnected, isInternetReachable } = useNetwork()
   const clearCart = usePOSCart((cart) => cart.clearCart)
@@ -132,7 +133,10 @@ export function CartSidePanel({ width = 320, displayMode = 'panel', ref }: CartS
       <NewCustomerModal
         visible={sheet === 'new customer'}
         onClose={closeSheet}
-        onCustomerCreated={setSelectedCustomer}
+        onCustomerCreated={(customer) => {
+          setSelectedCustomer(customer)
+          onToast?.('Customer created successfully')
+        }}
       />
       {payment && (
         <PaymentMethodsModal visible {...normalizePaymentContext(payment)} onClose={() => setPayment(null)} />

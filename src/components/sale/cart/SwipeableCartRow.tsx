@@ -75,7 +75,11 @@ export function SwipeableCartRow({
       renderRightActions={() => <SwipeDeleteAction isReachable={isOpen} onPress={remove} />}
     >
       <PressableOpacity
-        onPressIn={() => (isPlainPress.current = !isOpen)}
+        // Earlier than a press, which is told only when the row has begun to close.
+        onStartShouldSetResponderCapture={() => {
+          isPlainPress.current = !isOpen
+          return false
+        }}
         onPress={press}
         style={{ backgroundColor }}
       >

@@ -46,6 +46,6 @@ export function useSplitContinuation(collect: (payment: PaymentContext) => void)
   // With a big catalog the sale screen may come back only after the event was raised.
   useReportOnce(isReady, () => {
     const { results, hasNextPart } = useSplitPaymentStore.getState()
-    if (results.length > 0 && hasNextPart()) goOn()
+    if (results.length > 0 && hasNextPart()) continueSplit(collect)
   })
 }

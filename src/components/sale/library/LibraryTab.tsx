@@ -64,20 +64,19 @@ export function LibraryTab({
   return (
     <View style={styles.library}>
       {mobileSearchBar ? <View style={styles.search}>{mobileSearchBar}</View> : null}
-      {shownFilter.searchQuery === '' && (
-        <>
-          <LibraryFilterTabs
-            categories={filters.safeCategories}
-            activeCategory={activeCategory}
-            onCategoryPress={filters.setActiveCategory}
-          />
-          <SubcategoryStrip
-            subcategories={subcategories}
-            activeSubcategory={activeSubcategory}
-            setActiveSubcategory={filters.setActiveSubcategory}
-          />
-        </>
-      )}
+      {/* Hidden, not gone: a shop may have hundreds of categories to draw again. */}
+      <View style={shownFilter.searchQuery !== '' && styles.hidden}>
+        <LibraryFilterTabs
+          categories={filters.safeCategories}
+          activeCategory={activeCategory}
+          onCategoryPress={filters.setActiveCategory}
+        />
+        <SubcategoryStrip
+          subcategories={subcategories}
+          activeSubcategory={activeSubcategory}
+          setActiveSubcategory={filters.setActiveSubcategory}
+        />
+      </View>
       <View style={styles.items}>
         <CategoryTabContent
           filter={shownFilter}
@@ -114,5 +113,6 @@ const afterDrawing = (task: () => void) => requestAnimationFrame(() => requestAn
 const styles = StyleSheet.create({
   library: { flex: 1 },
   search: { paddingHorizontal: 12, paddingBottom: 8 },
+  hidden: { display: 'none' },
   items: { flex: 1 },
 })

@@ -6,6 +6,8 @@ import { usePalette } from '@/hooks/usePalette'
 
 interface SheetButtonProps {
   label: string
+  /** What is read out, where the label alone does not say enough. */
+  accessibilityLabel?: string
   onPress: () => void
   disabled?: boolean
   /** "foot" fills the width under a sheet, "header" stands beside its title. */
@@ -13,11 +15,19 @@ interface SheetButtonProps {
   isDestructive?: boolean
 }
 
-export function SheetButton({ label, onPress, disabled, place, isDestructive = false }: SheetButtonProps) {
+export function SheetButton({
+  label,
+  accessibilityLabel,
+  onPress,
+  disabled,
+  place,
+  isDestructive = false,
+}: SheetButtonProps) {
   const { primary, error } = usePalette()
   return (
     <PressableOpacity
       variant="active"
+      accessibilityLabel={accessibilityLabel}
       disabled={disabled}
       onPress={onPress}
       style={[

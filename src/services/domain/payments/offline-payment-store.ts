@@ -12,7 +12,7 @@ import { assertSufficientLocalVariationStock, decrementCartVariationStock } from
 
 const tag = 'storeOfflinePayment'
 
-/** What the diagnostic log will hold about one sale, written at once: the sale itself must not wait for it. */
+/** What the diagnostic log will hold about one sale: gathered, so that it costs the sale a single statement. */
 function startLog() {
   const entries: object[] = []
   const note = (level: 'info' | 'error', message: string, data: object | null, ctx: object | null = null) =>

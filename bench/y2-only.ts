@@ -1,3 +1,0 @@
-import './node-variants'
-import { measureOfflineSale } from './offline-sale'
-void measureOfflineSale()
