@@ -49,7 +49,10 @@ interface CatalogFeed {
   refresh?: (userId: string, locationId: string) => Promise<unknown>
 }
 
-/** Reloads the catalog when it is changed elsewhere. Gives the function that ends this. */
+/**
+ * Reloads the catalog when it is changed elsewhere, and whenever the feed has become live: nobody told of what
+ * changed before. Gives the function that ends this.
+ */
 export function subscribeToCatalogChanges({
   userId,
   locationId,
@@ -65,6 +68,10 @@ export function subscribeToCatalogChanges({
     channel.on('postgres_changes', { event: '*', schema: 'public', table, filter }, onChange)
   }
   channel.on('postgres_changes', { event: '*', schema: 'public', table: 'pos_variations' }, onChange)
+  // Joining the channel is not enough: the backend begins to follow the tables a moment later.
+  channel.on('system', {}, ({ extension, status }) => {
+    if (extension === 'postgres_changes' && status === 'ok') onChange()
+  })
   channel.subscribe()
 
   return () => {

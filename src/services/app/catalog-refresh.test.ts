@@ -16,7 +16,6 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Location } from '@/types/location'
-import { yieldToTouches } from '@/utils/in-slices'
 
 import { subscribeToCatalogChanges } from './catalog-change-feed'
 import { publishCatalogSnapshot } from './catalog-publication'
@@ -228,24 +227,28 @@ test('without a session of its owner a catalog is an error, never empty', async 
   expect(await localRow('pos_items', item.id)).toMatchObject({ is_active: 1 })
 })
 
-test('a change made elsewhere arrives as one more refresh', async () => {
+test('a change made elsewhere arrives as one more refresh, also one from before the feed was live', async () => {
   const item = anItem({ name: 'Chai' })
   await stock([item])
   await refresh()
+  const rename = (name: string) => operator().from('pos_items').update({ name }).eq('id', item.id)
+  let tell = () => {}
+  const refreshed = () => new Promise<void>((resolve) => (tell = resolve))
+
+  await rename('Masala chai')
   clearCatalogFetchCounters()
-  let unsubscribe = () => {}
-  const refreshed = new Promise<void>((resolve) => {
-    unsubscribe = subscribeToCatalogChanges({
-      userId,
-      locationId: shop,
-      refresh: (...scope) => refreshAndPublishCatalogSnapshot(...scope).then(() => resolve()),
-    })
+  const live = refreshed()
+  const unsubscribe = subscribeToCatalogChanges({
+    userId,
+    locationId: shop,
+    refresh: (...scope) => refreshAndPublishCatalogSnapshot(...scope).then(() => tell()),
   })
-  while (supabase.getChannels()[0]?.state !== 'joined') await yieldToTouches()
-  await operator().from('pos_items').update({ name: 'Masala chai' }).eq('id', item.id)
-  await refreshed
-  unsubscribe()
+  await live
   expect(shownItems()).toMatchObject([{ name: 'Masala chai' }])
-  expect(getCatalogFetchCounters()).toMatchObject({ requested: 1 })
+
+  await Promise.all([refreshed(), rename('Iced chai')])
+  unsubscribe()
+  expect(shownItems()).toMatchObject([{ name: 'Iced chai' }])
+  expect(getCatalogFetchCounters()).toMatchObject({ requested: 2 })
   await supabase.realtime.disconnect()
 })

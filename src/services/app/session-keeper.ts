@@ -10,6 +10,7 @@ import { findStoredSession, forgetStoredSession } from '@/services/platform/stor
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
 import { useAuthStore } from '@/store/useAuthStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
@@ -193,7 +194,13 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
 
   async function endSession(): Promise<void> {
     await finishWork(current?.user.id)
-    await endBackendSession()
+    try {
+      await endBackendSession()
+    } catch (error) {
+      // The clocks are closed by now: whoever stays clocks in again.
+      useTeamStore.getState().setActiveTeamContext(null, null)
+      throw error
+    }
     await inTurn(leave)
   }
 

@@ -138,7 +138,10 @@ async function markPaymentSyncFailure(paymentId: number, error: unknown): Promis
 }
 
 /** A payment that was changed here while it was being pushed stays pending, so that the change follows. */
-async function markLocalPaymentSynced({ id, updated_at }: LocalPayment): Promise<void> {
+export async function markLocalPaymentSynced({
+  id,
+  updated_at,
+}: Pick<LocalPayment, 'id' | 'updated_at'>): Promise<void> {
   const synced = "sync_status = 'synced', last_sync_error = NULL, last_sync_attempt_at = ?"
   const now = new Date().toISOString()
   await writeTransaction(async (tx) => {
