@@ -8,6 +8,7 @@ import { createElement, type ReactNode } from 'react'
 import { type Account, anonymous, backend, signUpOwner } from '../../../test/backend'
 import { longAgo } from '../../../test/catalog'
 import { aPayment } from '../../../test/sales'
+import { aMember, aSession } from '../../../test/team'
 import { useAuth } from '@/hooks/useAuth'
 import {
   executeSelectQuery,
@@ -25,6 +26,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { findStoredSession, forgetStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
+import { useTeamStore } from '@/store/useTeamStore'
 
 import { AuthProvider } from './AuthProvider'
 
@@ -256,15 +258,17 @@ test('a session that the backend does not renew ends here too, and nothing is lo
   expect(await readSales()).toEqual(['bea-unsent'])
 })
 
-test('a sign-out that the backend refuses changes nothing', async () => {
+test('a sign-out that the backend refuses leaves the owner signed in, and nobody clocked in', async () => {
   const app = await start()
   await act(() => app.current.signIn(ali.email, ali.password))
   await sell('ali-still-here')
+  useTeamStore.getState().setActiveTeamContext(aSession(), aMember())
   await fail({ user: ali.userId, path: '/auth/v1/logout', status: 500 })
   await act(async () => expect(await app.current.signOut()).toBe(false))
   expect(app.current).toMatchObject({ user: { id: ali.userId }, isLoading: false })
   expect(app.current.error).not.toBeNull()
   expect(await readSales()).toContain('ali-still-here')
+  expect(useTeamStore.getState()).toMatchObject({ currentTeamMember: null, currentSession: null })
 })
 
 test('a link opens one session, on whatever ways it arrives', async () => {

@@ -12,6 +12,7 @@ import { notifyPosActivity } from '@/services/platform/pos-activity'
 
 import { isOffered, useOperator } from './offer'
 import { TABS } from './tabs'
+import { useOwnPlace } from './useOwnPlace'
 
 interface TabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'> {
   /** At the end of the bar, apart from the tabs. */
@@ -23,6 +24,7 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
   const palette = usePalette()
   const operator = useOperator()
   const { isTablet, insets, ...layout } = usePosLayout()
+  useOwnPlace(state.routes[state.index]!.name, operator)
 
   const tabs = TABS.filter((tab) => (isTablet || !tab.tabletOnly) && isOffered(tab, operator)).map(
     ({ name, title, tabletTitle = title, icon: Icon }) => {

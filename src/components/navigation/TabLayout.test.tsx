@@ -1,4 +1,5 @@
 import { act, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react-native'
+import { router, Stack, type Href } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Dimensions, Text } from 'react-native'
@@ -49,7 +50,15 @@ function openRegister({ url = '/', cover = false } = {}) {
   const screens = Object.fromEntries(
     names.map((name) => [`(auth)/(tabs)/${name}`, () => <Text>{`Screen ${name}`}</Text>]),
   )
-  renderRouter({ ...screens, '(auth)/(tabs)/_layout': TabLayout }, { initialUrl: url, wrapper: Around })
+  return renderRouter(
+    {
+      ...screens,
+      '(auth)/(tabs)/_layout': TabLayout,
+      '(auth)/_layout': () => <Stack />,
+      '(auth)/invoice': () => <Text>Screen over the tabs</Text>,
+    },
+    { initialUrl: url, wrapper: Around },
+  )
 }
 
 const setWidth = (width: number) =>
@@ -116,6 +125,21 @@ test.each([
   expect(screen.getByRole('tab', { name: 'More' })).toBeSelected()
 })
 
+test.each([
+  { left: ['/customers'], next: '/' },
+  { left: ['/customers', '/invoice'], next: '/' },
+  { left: ['/reports'], next: '/reports' },
+  { left: ['/invoice'], next: '/invoice' },
+])('a cashier who finds $left open signs in to $next', async ({ left, next }) => {
+  setWidth(1180)
+  const { getPathname } = openRegister()
+  for (const path of left) act(() => router.push(path as Href))
+  act(() => void useTeamStore.setState({ clockGateHasTeamMembers: true }))
+  expect(getPathname()).toBe(left.at(-1))
+  await act(clockIn)
+  await waitFor(() => expect(getPathname()).toBe(next))
+})
+
 describe('the PIN pad', () => {
   const pad = () => screen.queryByText('Enter passcode')
 
@@ -139,6 +163,7 @@ describe('the PIN pad', () => {
     screen.unmount()
     openRegister()
     expect(pad()).toBeVisible()
+    expect(screen.queryByRole('button', { name: 'Close' })).toBeNull()
   })
 
   test('follows a clock-out', async () => {

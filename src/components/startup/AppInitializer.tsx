@@ -5,6 +5,7 @@ import { useStore } from 'zustand'
 
 import { Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
+import { useBackgroundDuties } from '@/hooks/useBackgroundDuties'
 import { useFonts } from '@/hooks/useFonts'
 import { usePosPolicyChecks } from '@/hooks/usePosPolicyChecks'
 import { hasValidatedStartupCache } from '@/services/app/startup-cache'
@@ -30,6 +31,7 @@ export function AppInitializer({ children }: { children: ReactNode }) {
   const locations = useLocations()
   const { initState, error, retryCount, isHandingOff } = useStore(machine.state)
   usePosPolicyChecks({ userId, isOnline, initState })
+  useBackgroundDuties({ userId, isOnline, initState })
 
   useEffect(() => {
     if (initState !== 'error') return

@@ -9,6 +9,8 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/usePalette'
 import { checkTeamAvailability } from '@/services/domain/team-clock-in'
 import { useCurrentLocation } from '@/store/useLocationStore'
+import { useTerminalLocked } from '@/store/usePosRuntimePolicyStore'
+import { useClockGateHasTeamMembers } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 
 import { PinEntry } from './PinEntry'
@@ -24,7 +26,7 @@ interface ClockInOutModalProps {
   onShow?: () => void
 }
 
-/** Stands in front of the register. Where staff work, a member's PIN is the only way past it. */
+/** Stands in front of the register. Where staff work, and while it is locked, a PIN is the only way past it. */
 export function ClockInOutModal({
   visible,
   onClose,
@@ -34,6 +36,8 @@ export function ClockInOutModal({
 }: ClockInOutModalProps) {
   const palette = usePalette()
   const locationId = useCurrentLocation()?.id
+  const isTerminalLocked = useTerminalLocked()
+  const isGated = useClockGateHasTeamMembers()
   const [hasTeamMembers, setHasTeamMembers] = useState(false)
 
   useEffect(() => {
@@ -65,7 +69,7 @@ export function ClockInOutModal({
       <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>
         <View style={styles.header}>
           <View style={styles.slot}>
-            {hasTeamMembers ? null : (
+            {hasTeamMembers || isGated || isTerminalLocked ? null : (
               <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.close}>
                 <Ionicons name="close" size={26} color={palette.text} />
               </PressableOpacity>

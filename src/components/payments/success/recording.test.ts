@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { router } from 'expo-router'
 
 import { createCart } from '@/services/domain/cart/cart-store'
+import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'
 import { kvStorage } from '@/services/platform/kv-storage'
@@ -58,13 +59,9 @@ function open({ quantity = 2, ...params }: PaymentSuccessParams & { quantity?: n
   })
   const recording = createRecording(handedOver, cart)
   const close = recording.show()
-  const reach = (step: Progress['step']) =>
-    until(async () => {
-      const progress = recording.progress.getState()
-      return progress.step === step ? progress.sale : undefined
-    })
+  const recorded = () => until(async () => recording.progress.getState().sale)
   const isAt = (step: Progress['step']) => until(async () => recording.progress.getState().step === step)
-  return { cart: cart.getState, clientTxnId: handedOver.clientTxnId, close, reach, isAt }
+  return { cart: cart.getState, clientTxnId: handedOver.clientTxnId, close, isAt, recorded }
 }
 
 const readSales = async () => {
@@ -83,8 +80,8 @@ async function answer(label: string) {
 }
 
 test('a cash sale is recorded with its receipt, and its goods leave the cart', async () => {
-  const { cart, reach } = open({ customerName: 'Neema' })
-  const { reference } = await reach('recorded')
+  const { cart, recorded } = open({ customerName: 'Neema' })
+  const { reference } = await recorded()
   expect(cart().items).toEqual([])
   await until(async () => (await readSales())[0]?.receipts.length)
   expect(reference).toMatch(/^REZ/)
@@ -101,28 +98,27 @@ test('a cash sale is recorded with its receipt, and its goods leave the cart', a
 })
 
 test('what was not paid in cash is recorded as what it was', async () => {
-  await open({ paymentType: 'Cheque', paymentMethod: 'Cheque' }).reach('recorded')
+  await open({ paymentType: 'Cheque', paymentMethod: 'Cheque' }).recorded()
   expect(await readSales()).toMatchObject([{ payment_method: 'cheque', payment_items: [{ quantity: 2 }] }])
 })
 
 test('however often the screen opens for a payment, it is one sale', async () => {
   const first = open()
   const again = { clientTxnId: first.clientTxnId }
-  const [sale, same] = await Promise.all([first.reach('recorded'), open(again).reach('recorded')])
-  const reloaded = await open(again).reach('recorded')
+  const [sale, same] = await Promise.all([first.recorded(), open(again).recorded()])
+  const reloaded = await open(again).recorded()
   kvStorage.remove('payment-success')
-  const forgotten = await open(again).reach('recorded')
+  const forgotten = await open(again).recorded()
   expect([same, reloaded, forgotten]).toEqual([sale, sale, sale])
   expect(await readSales()).toHaveLength(1)
 })
 
-test('a sale that the backend does not have yet is not looked for there', async () => {
+test('a sale that the backend did not get is as good, and reaches it later', async () => {
   await failNext(owner, 'POST', 'rpc/sync_offline_payment', 'drop')
-  const request = jest.spyOn(globalThis, 'fetch')
-  expect((await open().reach('recorded')).payment).toMatchObject({ isLocal: true })
-  const asked = request.mock.calls.map(([address]) => new URL(String(address)).pathname)
-  expect(asked).toContain('/rest/v1/rpc/sync_offline_payment')
-  expect(asked.filter((path) => /payments$|receipts$/.test(path))).toEqual([])
+  expect((await open().recorded()).payment).toMatchObject({ isLocal: true })
+  expect(await readSales()).toEqual([])
+  await syncPendingOfflinePayments(owner)
+  expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 2 }] }])
 })
 
 test('nobody waits for a slow backend, and the receipt comes when it has answered', async () => {
@@ -133,22 +129,22 @@ test('nobody waits for a slow backend, and the receipt comes when it has answere
     if (String(address).endsWith('sync_offline_payment')) await held
     return send(address, request)
   })
-  const { cart, reach } = open()
-  expect((await reach('recorded')).payment).toMatchObject({ isLocal: true })
+  const { cart, recorded } = open()
+  expect((await recorded()).payment).toMatchObject({ isLocal: true })
   expect(cart().items).toEqual([])
   letGo()
   await until(async () => (await readSales())[0]?.receipts.length)
 })
 
 test('a refused sale says why, keeps the cart and can be tried again', async () => {
-  const { cart, isAt, reach } = open({ quantity: 11 })
+  const { cart, isAt, recorded } = open({ quantity: 11 })
   await isAt('failed')
   expect(cart().items).toHaveLength(1)
   await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 12 WHERE id = ?', [soda.variation.id])
   expect(await answer('Retry')).toBe(
     'Payment Not Completed: Insufficient stock for Soda. Available: 10, requested: 11.',
   )
-  await reach('recorded')
+  await recorded()
   expect(await readSales()).toHaveLength(1)
 })
 
@@ -163,10 +159,10 @@ test('cancelling leads back to the cart, unless the cashier has left already', a
 })
 
 test('the next cart is left alone', async () => {
-  const { cart, reach } = open()
+  const { cart, recorded } = open()
   cart().clearCart()
   cart().addItem(tea, null, 3)
-  await reach('recorded')
+  await recorded()
   expect(cart().items).toMatchObject([{ quantity: 3 }])
 })
 
@@ -181,9 +177,9 @@ describe('a split', () => {
     expect(first.cart().items).toHaveLength(1)
     await open({ ...part, paymentMethod: 'Cheque' }).isAt('part paid')
     const last = open(part)
-    const sale = await last.reach('recorded')
+    const sale = await last.recorded()
     expect(sale).toMatchObject({ amount: 2000, paymentMethod: 'Cash, Cheque' })
-    expect(await open({ ...part, clientTxnId: last.clientTxnId }).reach('recorded')).toEqual(sale)
+    expect(await open({ ...part, clientTxnId: last.clientTxnId }).recorded()).toEqual(sale)
     const parts = [{ amount: 666.66 }, { amount: 666.66 }, { amount: 666.68 }]
     expect(await readSales()).toMatchObject([{ amount: 2000, payment_parts: parts }])
   })
@@ -195,10 +191,9 @@ describe('a split', () => {
 })
 
 test('a payment that was recorded before is found by its number, else by its reference', async () => {
-  const { payment, reference } = await open().reach('recorded')
-  const recorded = { pending: '0', clientTxnId: undefined }
+  const { payment, reference } = await open().recorded()
   const find = async (params: PaymentSuccessParams) =>
-    (await open({ ...recorded, ...params }).reach('recorded')).payment
+    (await open({ pending: '0', clientTxnId: undefined, ...params }).recorded()).payment
   expect(await find({ reference })).toEqual(payment)
   expect(await find({ reference: 'REZ0' })).toBeNull()
   goOffline()

@@ -56,7 +56,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
 
   async function record() {
     progress.setState({ step: 'recording' })
-    const timer = setTimeout(() => void finishWithoutBackend(), PATIENCE_MS)
+    const timer = setInterval(() => void finishWithoutBackend(), PATIENCE_MS)
     try {
       const sale = await recordPayment(handedOver)
       if (!sale) return progress.setState({ step: 'part paid' })
@@ -67,7 +67,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
       progress.setState({ step: 'failed' })
       askForRetry((error as Error).message || 'Payment recording failed.')
     } finally {
-      clearTimeout(timer)
+      clearInterval(timer)
     }
   }
 

@@ -78,7 +78,7 @@ const styles = StyleSheet.create({
     backgroundColor: '#dc2626',
   },
   name: { maxWidth: '100%', fontSize: 16, fontFamily: Fonts.bold, color: '#ffffff' },
-  struck: { color: '#ffffffb0', textDecorationLine: 'line-through' },
+  struck: { textDecorationLine: 'line-through' },
   price: {
     maxWidth: '100%',
     paddingHorizontal: 8,

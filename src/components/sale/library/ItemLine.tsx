@@ -44,6 +44,6 @@ const styles = StyleSheet.create({
   thumbnail: { alignItems: 'center', justifyContent: 'center', borderRadius: 8, overflow: 'hidden' },
   initials: { fontSize: 14, fontFamily: Fonts.bold },
   name: { flex: 1, fontSize: 16, fontFamily: Fonts.regular },
-  struck: { opacity: 0.6, textDecorationLine: 'line-through' },
+  struck: { textDecorationLine: 'line-through' },
   price: { fontSize: 15, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
 })
