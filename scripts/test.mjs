@@ -1,4 +1,5 @@
 // Everything that must hold before a change lands. Ends with "N passed, N failed".
+import { Buffer } from 'node:buffer'
 import { spawn } from 'node:child_process'
 import { mkdtemp, readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'

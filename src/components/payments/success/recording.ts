@@ -6,7 +6,7 @@ import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { queryRecords } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
 
-import { findKeptPayment, keepPayment } from './kept-payment'
+import { findKeptPayment, keepOutcome, keepPayment } from './kept-payment'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
 import { openSnippeCheckout } from './snippe-payment'
@@ -43,7 +43,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
   let isShown = false
 
   function finish(sale: RecordedSale) {
-    keepPayment({ clientTxnId, cartItems, sale })
+    keepOutcome(clientTxnId, sale)
     // Whichever way the cashier leaves, what is paid must not be charged again. The next cart is left alone.
     if (sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()
     progress.setState({ step: 'recorded', sale })
@@ -88,7 +88,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
     show() {
       isShown = true
       if (!earlier) {
-        keepPayment({ clientTxnId, cartItems })
+        keepPayment(clientTxnId, cartItems)
         if (pending === 'snippe_session' && snippeCheckoutUrl) void openSnippeCheckout(snippeCheckoutUrl)
         void record()
       }

@@ -21,7 +21,6 @@ export function aesCtr(key: Uint8Array, data: Uint8Array): Uint8Array {
 }
 
 /** Digests of text as hexadecimal digits. */
-export const sha256Hex = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)))
 export const sha512Hex = (text: string): string => bytesToHex(sha512(utf8ToBytes(text)))
 export const hmacSha256Hex = (key: Uint8Array, text: string): string =>
   bytesToHex(hmac(sha256, key, utf8ToBytes(text)))
