@@ -113,6 +113,8 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
         if (!outgoing.headersSent) void answer(json({ message: String(error) }, 500), outgoing)
       })
   })
+  // Closed by the server, an idle connection may take a client's next request with it.
+  server.keepAliveTimeout = 600_000
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port, '127.0.0.1', resolve)
   })
