@@ -39,20 +39,23 @@ test('an idle register is told once, and each touch counts anew', () => {
   expect(onIdle).toHaveBeenCalledTimes(1)
 })
 
-test('a touch is noted and goes on to the control below', () => {
-  function Screen() {
-    return (
-      <View testID="screen" {...useActivityDetection().panHandlers}>
-        <Text>Sell</Text>
-      </View>
-    )
-  }
-  render(<Screen />)
-  jest.setSystemTime(Date.now() + 5000)
-  const isClaimed = fireEvent(screen.getByTestId('screen'), 'startShouldSetResponderCapture')
-  expect(isClaimed).toBe(false)
-  expect(getLastPosInteractionAt()).toBe(Date.now())
-})
+test.each(['startShouldSetResponderCapture', 'keyDownCapture', 'changeCapture'])(
+  'a %s is noted and goes on to the control below',
+  (event) => {
+    function Screen() {
+      return (
+        <View testID="screen" {...useActivityDetection().panHandlers}>
+          <Text>Sell</Text>
+        </View>
+      )
+    }
+    render(<Screen />)
+    jest.setSystemTime(Date.now() + 5000)
+    const isClaimed = fireEvent(screen.getByTestId('screen'), event)
+    expect(isClaimed).toBeFalsy()
+    expect(getLastPosInteractionAt()).toBe(Date.now())
+  },
+)
 
 test('the last interaction never lies in the future', () => {
   notifyPosActivity()

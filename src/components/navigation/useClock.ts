@@ -5,6 +5,7 @@ import { useIdleTimer } from '@/hooks/useIdleTimer'
 import { useStartupTransition } from '@/hooks/useStartupTransition'
 import { useTeamMemberCheck } from '@/hooks/useTeamMemberCheck'
 import { subscribeToClockChanges } from '@/services/app/clock-change-feed'
+import { OWN_CLOCK_OUT_NOTE } from '@/services/domain/team-service/closed-elsewhere'
 import { teamService } from '@/services/domain/team-service/team-service'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import {
@@ -35,7 +36,7 @@ export function useClockPad() {
     console.log('[TabLayout] Clocking out team member:', name)
     setClockingOut(true)
     try {
-      await teamService.clockOut(sessionId, 'Manual clock-out from tab')
+      await teamService.clockOut(sessionId, OWN_CLOCK_OUT_NOTE)
       useTeamStore.getState().setActiveTeamContext(null, null)
       console.log('[TabLayout] Successfully clocked out team member')
     } catch (error) {

@@ -58,7 +58,8 @@ export const RadioButton = memo(function RadioButton({
       style={[
         styles.row,
         style,
-        { height, borderColor, backgroundColor: selected ? `${accent}50` : 'transparent' },
+        height !== undefined && { height },
+        { borderColor, backgroundColor: selected ? `${accent}50` : 'transparent' },
       ]}
     >
       <View style={[styles.ring, { borderColor }]}>

@@ -86,6 +86,11 @@ test('a register that opened from old data is restricted until the backend has b
   expect(useRecoveryStore.getState().degraded).toBe(false)
 })
 
+test('a register that opened from old data is free where the policy is off', async () => {
+  await decidePosPolicyAtReady(scene(), true)
+  expect(state().decision.mode).toBe('online-verified')
+})
+
 test('a verified register counts its offline hours from now', async () => {
   await setPolicy(true)
   const announced = jest.fn()

@@ -159,8 +159,9 @@ export async function decidePosPolicyAtReady(scene: PosPolicyScene, isDegraded: 
     isProcessRestartPending = false
     return
   }
-  const { verification, setDecision } = usePosRuntimePolicyStore.getState()
+  const { policy, verification, setDecision } = usePosRuntimePolicyStore.getState()
   if (isDegraded) {
+    if (!policy.enabled) return setDecision(UNRESTRICTED_DECISION)
     const lastVerifiedAt = verifiedAt(verification)
     setDecision({
       mode: 'offline-restricted',

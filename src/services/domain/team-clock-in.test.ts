@@ -1,9 +1,11 @@
 import { goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
 import { theOwner } from '../../../test/team'
+import { until } from '../../../test/until'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { appEvents, type AppEvents } from '@/services/platform/events'
+import { supabase } from '@/services/platform/supabase'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 
@@ -71,6 +73,24 @@ test('a PIN opens the register; another member’s closes the first one’s sess
     { success: true, teamMemberId: ada.id },
     { success: true, teamMemberId: ben.id },
   ])
+})
+
+test('whoever has clocked out at another register begins anew here', async () => {
+  await clockInWithPin('1111')
+  const { id } = store().currentSession!
+  await teamService.syncOfflineClockSessions()
+  const closed = { is_active: false, total_hours: 8, notes: 'Manual clock-out from tab' }
+  await supabase.from('clock_sessions').update(closed).eq('id', id).throwOnError()
+
+  store().setTeamPinValidated(false)
+  expect(await clockInWithPin('1111')).toMatchObject({ member: { id: ada.id } })
+  await until(async () => store().currentSession!.id !== id)
+  expect(store()).toMatchObject({ currentSession: { team_member_id: ada.id, is_active: true } })
+
+  await teamService.clockOut(store().currentSession!.id)
+  await teamService.syncOfflineClockSessions()
+  const { data } = await supabase.from('clock_sessions').select('total_hours').eq('id', id).throwOnError()
+  expect(data).toEqual([{ total_hours: 8 }])
 })
 
 test('offline, the members whom the device knows clock in; the others are refused', async () => {

@@ -9,6 +9,8 @@ import { teamService } from './team-service/team-service'
 
 const LOOKUP_LIMIT_MS = 12_000
 const CLOCK_WRITE_LIMIT_MS = 15_000
+/** Where waiters take turns at one register, the next one does not wait for a question to the backend. */
+const SHORT_SESSION_MS = 3_600_000
 
 const FREE_TRIES = 5
 const LONGEST_PAUSE_S = 30
@@ -51,6 +53,9 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
       const session = { ...open, is_active: true }
       teamService.setCurrentSession(session)
       teamService.setCurrentTeamMember(member)
+      beginAnewIfEnded(session, member, location).catch((error) =>
+        console.error('No new session could begin:', error),
+      )
       return admit(session, member, location?.id)
     }
     if (open) await clockOutPrevious(open)
@@ -79,18 +84,28 @@ async function findOpenSession(locationId?: string): Promise<ClockSession | null
 
 /** One operator per register: whoever was clocked in here leaves. */
 async function clockOutPrevious(session: ClockSession): Promise<void> {
-  await withRecoveryTimeout(
-    teamService.clockOut(session.id, 'Clocked out during team member switch'),
-    CLOCK_WRITE_LIMIT_MS,
-    'Clock out',
-  )
+  const isShort = Date.now() - Date.parse(session.clock_in_time) < SHORT_SESSION_MS
+  if (isShort || !(await teamService.endIfClosedElsewhere(session.id))) {
+    await withRecoveryTimeout(
+      teamService.clockOut(session.id, 'Clocked out during team member switch'),
+      CLOCK_WRITE_LIMIT_MS,
+      'Clock out',
+    )
+  }
   useTeamStore.getState().setActiveTeamContext(null, null)
 }
 
-async function clockIn(
-  member: TeamMember,
-  location: { id: string; name: string } | null,
-): Promise<PinClockIn> {
+type Place = { id: string; name: string } | null
+
+/** The member may have clocked out at another register since. Nobody waits for the answer. */
+async function beginAnewIfEnded(ended: ClockSession, member: TeamMember, location: Place): Promise<void> {
+  if (!(await teamService.endIfClosedElsewhere(ended.id))) return
+  const { currentSession, setCurrentSession } = useTeamStore.getState()
+  if (currentSession?.id !== ended.id) return
+  setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
+}
+
+async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn> {
   try {
     const session = await withRecoveryTimeout(
       teamService.clockIn(member.id, location?.name, undefined, location?.id),

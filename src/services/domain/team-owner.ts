@@ -27,6 +27,13 @@ export function isBusinessOwnerTeamMember(member?: MaybeOwner | null, role?: Nam
   })
 }
 
+/** The owner and members without a location work everywhere. */
+export const memberCanAccessLocation = (
+  member: MaybeOwner & Pick<TeamMember, 'location_id'>,
+  locationId?: string | null,
+): boolean =>
+  !locationId || !member.location_id || member.location_id === locationId || isBusinessOwnerTeamMember(member)
+
 /** Where somebody other than the owner works, nobody sells without a clock-in. */
 export function getClockGateDecision(
   members: readonly Pick<TeamMember, (keyof MaybeOwner & keyof TeamMember) | 'is_active'>[],

@@ -62,6 +62,14 @@ test('a restart finds the open session, and still asks for the PIN', async () =>
   })
 })
 
+test('a start with the session of somebody who is not on the list asks the backend nothing', async () => {
+  const { id } = await restartClockedIn()
+  const requests = jest.spyOn(globalThis, 'fetch')
+  const found = await ensureTeamSessionReady({ locationId, teamMembers: [aMember()] })
+  expect(found.activeSession).toMatchObject({ id })
+  expect(requests).not.toHaveBeenCalled()
+})
+
 test('equal look-ups are one; another kind takes its turn', async () => {
   const [first, same, beside] = await Promise.all([
     ensureTeamSessionReady({ locationId }),
@@ -143,6 +151,7 @@ describe('while a slow backend is asked', () => {
 
   test('the member who signs in then is the operator, not the one who was found', async () => {
     await restartClockedIn()
+    await safeExecuteQuery('DELETE FROM offline_team_members')
     const { asked, letGo } = holdRequests()
     const ben = aMember()
     const check = ensureTeamSessionReady({ locationId, nonBlocking: true, teamMembers: [ben] })

@@ -6,6 +6,7 @@ import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 import { getCurrentLocationId } from './location-fallback-service'
 import { getLocalClockGateDecision, resolveStickyHasTeamMembers } from './team-clock-gate'
 import { teamService } from './team-service/team-service'
+import { teamSyncService } from './team-sync/team-sync-service'
 
 const LOOKUP_LIMIT_MS = 10_000
 
@@ -111,18 +112,18 @@ function heldMembers(nonBlocking: boolean): TeamMember[] | undefined {
   return isEnough ? teamMembers : undefined
 }
 
+/** Who has left or moved is not on the list. A start must not wait for the backend where this device knows more. */
+const findMember = async (id: string): Promise<TeamMember | null> =>
+  (await teamSyncService.getCachedTeamMemberById(id)) ??
+  withRecoveryTimeout(teamService.getTeamMemberById(id), LOOKUP_LIMIT_MS, 'Team member restoration')
+
 async function findOperator(session: ClockSession | null, members?: TeamMember[]): Promise<Operator> {
   if (!session || !isTrue(session.is_active)) return nobody
   const memberId = session.team_member_id
   const member =
     session.team_member ??
     members?.find(({ id }) => id === memberId) ??
-    (memberId &&
-      (await withRecoveryTimeout(
-        teamService.getTeamMemberById(memberId),
-        LOOKUP_LIMIT_MS,
-        'Team member restoration',
-      )))
+    (memberId && (await findMember(memberId)))
   if (member) return { session: { ...session, is_active: true }, member }
   console.warn('[TeamSessionReadiness] Active session has no matching team member', {
     sessionId: session.id,

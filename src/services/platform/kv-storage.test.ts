@@ -65,6 +65,11 @@ describe('values of earlier versions', () => {
     await persistedStoreStorage.setItem('team-store', 'new')
     expect(await asyncStore.getItem('team-store')).toBeNull()
     expect(await persistedStoreStorage.getItem('team-store')).toBe('new')
+
+    const removing = jest.spyOn(asyncStore, 'removeItem')
+    await persistedStoreStorage.setItem('team-store', 'newer')
+    expect(removing).not.toHaveBeenCalled()
+    removing.mockRestore()
   })
 
   test('do not come back after a removal', async () => {

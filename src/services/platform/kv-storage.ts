@@ -74,8 +74,16 @@ export async function migrateLegacyStorageKeys(keys: string[]): Promise<void> {
   }
 }
 
-async function forgetOlderCopy(name: string): Promise<void> {
-  await asyncStore.removeItem(name).catch((error) => console.warn(`Older copy of "${name}" stays:`, error))
+/** Nothing writes them any more, and some stores save with every key that is typed. */
+const goneOlderCopies = new Set<string>()
+
+async function removeOlderCopy(name: string): Promise<void> {
+  try {
+    await asyncStore.removeItem(name)
+    goneOlderCopies.add(name)
+  } catch (error) {
+    console.warn(`Older copy of "${name}" stays:`, error)
+  }
 }
 
 /** Where the persisted process-wide stores keep their copy. */
@@ -91,11 +99,11 @@ export const persistedStoreStorage = {
 
   async setItem(name: string, value: string): Promise<void> {
     fastStorage.set(name, value)
-    await forgetOlderCopy(name)
+    if (!goneOlderCopies.has(name)) await removeOlderCopy(name)
   },
 
   async removeItem(name: string): Promise<void> {
     clearFastStoreKeys([name])
-    await forgetOlderCopy(name)
+    await removeOlderCopy(name)
   },
 }

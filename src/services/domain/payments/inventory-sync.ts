@@ -83,7 +83,7 @@ async function completeStockLeftBySales(): Promise<void> {
 // edit sent too late would undo the sales after it; sent too early, the sales before it would be taken off again.
 
 /** When the stock of each variation was first edited here, where the backend does not know of it yet. */
-async function readEditTimes(): Promise<Map<string, string>> {
+export async function readEditTimes(): Promise<Map<string, string>> {
   // These edits are never sent then: nothing may wait for them.
   if (!settings.performanceFeatures.catalogQueueSync) return new Map()
   const edits = (await readVariationChanges()).filter(isStockEdit)
@@ -96,9 +96,15 @@ const readPendingMovements = (where = '', values: string[] = []) =>
     values,
   )
 
-/** Call it before the variation's stock is set to a number that was found at this time. Throws when one is left. */
-export async function sendMovementsBefore(time: string, variationId: string): Promise<void> {
-  const earlier = await readPendingMovements('AND variation_id = ? AND created_at <= ?', [variationId, time])
+/**
+ * Call it before the backend's stock of the variation is set to a number that was found here, now or at the given time:
+ * what was sold before would be taken off it again. Throws when a movement is left.
+ */
+export async function sendMovementsBefore(variationId: string, time?: string): Promise<void> {
+  // Without a time, all of them: the clock may have been set back since.
+  const earlier = await (time
+    ? readPendingMovements('AND variation_id = ? AND created_at <= ?', [variationId, time])
+    : readPendingMovements('AND variation_id = ?', [variationId]))
   const sent = await pushInOrder(earlier, pushMovement, markMovementSyncFailure)
   if (sent < earlier.length) throw new NotYet('Waits for stock movements made before it')
 }

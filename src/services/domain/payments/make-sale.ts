@@ -1,4 +1,5 @@
-import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { appEvents } from '@/services/platform/events'
 
 import { getCurrentLocationId } from '../location-fallback-service'
@@ -35,9 +36,14 @@ export interface Sale {
 // A sale is first kept on this device, whole, and then sent. Wherever the network or the app ends in between, the next
 // sync run finds what is missing, and nothing that follows can fail the sale any more.
 
+/** Fails when it cannot be read: a plain query would answer no sale then, and its stock would be lowered twice. */
 async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null> {
-  const [payment] = await queryRecords<RecordedPayment>('payments', 'client_txn_id = ?', [clientTxnId])
-  return payment ? { id: payment.id, reference: payment.reference, isLocal: true } : null
+  const payment = await writeTransaction((tx) =>
+    tx.first<Omit<RecordedPayment, 'isLocal'>>('SELECT id, reference FROM payments WHERE client_txn_id = ?', [
+      clientTxnId,
+    ]),
+  )
+  return payment && { ...payment, isLocal: true }
 }
 
 async function keepSale(sale: Sale, clientTxnId: string): Promise<RecordedPayment> {

@@ -148,3 +148,26 @@ test('a sale whose lines cannot be read waits for them', async () => {
   expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 1, syncedItems: 2 })
   expect(await readLocal(sale.id)).toMatchObject({ sync_status: 'synced' })
 })
+
+test('a sale that took the number of the one on its way, after a sign-out, keeps its lines', async () => {
+  await sellOffline()
+  const send = supabase.rpc.bind(supabase)
+  const later: { reference: string }[] = []
+  jest.spyOn(supabase, 'rpc').mockImplementationOnce((async (...call: Parameters<typeof send>) => {
+    const answer = await send(...call)
+    for (const table of ['payments', 'payment_items']) await safeExecuteQuery(`DELETE FROM ${table}`)
+    later.push(await sellOffline())
+    return answer
+  }) as never)
+  await syncPendingOfflinePayments(userId)
+  expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 1, syncedItems: 2 })
+  const arrived = (await readRemote()).filter(({ reference }) => reference === later[0]!.reference)
+  expect(arrived[0]!.payment_items).toHaveLength(2)
+})
+
+test('a sale of another owner is not given to the one who is signed in', async () => {
+  const sale = await sellOffline({ user_id: randomUUID() })
+  expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 0, syncedItems: 0 })
+  expect((await readRemote()).filter(({ reference }) => reference === sale.reference)).toEqual([])
+  expect(await readLocal(sale.id)).toMatchObject({ sync_status: 'pending' })
+})

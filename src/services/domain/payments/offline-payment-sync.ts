@@ -10,7 +10,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 
 import { LocationFallbackService } from '../location-fallback-service'
-import { isRefusal, pushInOrder, serializeSyncError } from './push-pending'
+import { findSignedInUser, isRefusal, NotYet, pushInOrder, serializeSyncError } from './push-pending'
 
 type Tables = Database['public']['Tables']
 /** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
@@ -137,14 +137,23 @@ async function markPaymentSyncFailure(paymentId: number, error: unknown): Promis
   )
 }
 
-/** A payment that was changed here while it was being pushed stays pending, so that the change follows. */
+/**
+ * A payment that was changed here while it was being pushed stays pending, so that the change follows. After a sign-out
+ * in between, its number may belong to another sale, which is not sent yet.
+ */
 export async function markLocalPaymentSynced({
   id,
+  client_txn_id,
   updated_at,
-}: Pick<LocalPayment, 'id' | 'updated_at'>): Promise<void> {
+}: Pick<LocalPayment, 'id' | 'client_txn_id' | 'updated_at'>): Promise<void> {
   const synced = "sync_status = 'synced', last_sync_error = NULL, last_sync_attempt_at = ?"
   const now = new Date().toISOString()
   await writeTransaction(async (tx) => {
+    const isSameSale = await tx.first('SELECT 1 FROM payments WHERE id = ? AND client_txn_id = ?', [
+      id,
+      client_txn_id,
+    ])
+    if (!isSameSale) return
     await tx.run(`UPDATE payment_items SET ${synced} WHERE payment_id = ?`, [now, String(id)])
     const { changes } = await tx.run(`UPDATE payments SET ${synced} WHERE id = ? AND updated_at IS ?`, [
       now,
@@ -185,8 +194,11 @@ const readPendingItems = (paymentId: number) =>
 async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
   const payment = await giveClientTxnId(stored)
   const items = await readPendingItems(payment.id)
+  const p_payment = await buildPaymentSyncPayload(payment, userId, lookUps)
+  // The look-ups take time, and the backend gives what it is sent to whoever is signed in by then.
+  if ((await findSignedInUser()) !== p_payment.user_id) throw new NotYet('Waits for its owner to sign in')
   const { data, error } = await supabase.rpc('sync_offline_payment', {
-    p_payment: await buildPaymentSyncPayload(payment, userId, lookUps),
+    p_payment,
     p_items: items.map((item) => buildItemSyncPayload(item, userId)),
   })
   if (error) throw error

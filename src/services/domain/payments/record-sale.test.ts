@@ -7,7 +7,7 @@ import {
   stockOnBackend,
   stockOnDevice,
 } from '../../../../test/soda'
-import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { executeSelectQuery, getDatabase, safeExecuteQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
@@ -214,6 +214,15 @@ test('a sale that nobody retries is sent after the next one', async () => {
   expect(sales).toMatchObject([{ payment_items: [{ quantity: 2 }] }, { payment_items: [{ quantity: 2 }] }])
   expect(stock).toBe(6)
   expect(await waiting()).toEqual([])
+})
+
+test('a repeated sale is found although a read fails', async () => {
+  const txnId = generateClientTxnId()
+  await sell.cash(txnId)
+  jest.spyOn(getDatabase()!, 'all').mockRejectedValueOnce(new Error('disk I/O error'))
+  await sell.cash(txnId)
+  await sync()
+  expect(await read()).toMatchObject({ sales: [{ amount: 2000 }], stock: 8 })
 })
 
 test('a double tap is one sale', async () => {

@@ -10,6 +10,7 @@ import { findSignedInUser } from './push-pending'
 
 interface KeptPayment extends Row {
   id: number
+  client_txn_id: string
   user_id: string | null
   updated_at: string
 }

@@ -94,11 +94,3 @@ test('a locked register refuses everything until somebody unlocks it', () => {
 test('a register that nobody has judged yet sells nothing', () => {
   expect(() => assertPosActionAllowed('sale.cash')).toThrow('while POS is offline-blocked')
 })
-
-test('a start from old data restricts a register only where the policy is on', () => {
-  work('offline-restricted', { enabled: false })
-  assertPosActionAllowed('sale.card.online')
-  expect(usePosRuntimePolicyStore.getState().decision.mode).toBe('online-verified')
-  work('offline-restricted')
-  expect(() => assertPosActionAllowed('sale.card.online')).toThrow('while POS is offline-restricted')
-})

@@ -1,8 +1,12 @@
 import '../../../../test/register-settings'
 
 import { signUpOwner } from '../../../../test/backend'
+import { aSaleMovement } from '../../../../test/sales'
+import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { updateRecord } from '@/services/platform/database/records'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -124,6 +128,22 @@ describe('updateItem', () => {
     expect(await readOutbox()).toEqual([])
     goOffline()
     expect(await getItemById(id)).toMatchObject(wanted)
+  })
+
+  test('a new price leaves the stock alone; a new stock has left out what was sold before', async () => {
+    const id = await makeItem({ stock_quantity: 10 })
+    const [regular] = (await readItem(id))!.variations
+    const change = (variation: object) => updateItem(id, { variations: [{ id: regular!.id, ...variation }] })
+    const readStock = async () => (await readItem(id))!.variations[0]!.stock_quantity
+    await change({ price: 1200 })
+    expect(await readStock()).toBe(10)
+
+    // The device's clock was wrong when the sale was made.
+    const sale = { variation_id: regular!.id, quantity_delta: -2, created_at: '2099-01-01T08:00:00.000Z' }
+    await writeTransaction((tx) => insertRows(tx, 'inventory_movements', [aSaleMovement(sale)]))
+    await change({ stock_quantity: 8 })
+    await syncPendingInventoryMovements(userId)
+    expect(await readStock()).toBe(8)
   })
 
   test('offline it waits in the outbox', async () => {

@@ -1,4 +1,4 @@
-import { idsPerRequest } from '@/services/platform/paged-read'
+import { forIdsInTurn } from '@/services/domain/owner-catalog'
 import { supabase } from '@/services/platform/supabase'
 
 import { dataOf, isDeviceOnline, logFailure } from './catalog-pattern'
@@ -17,11 +17,10 @@ async function changeItems(changes: readonly ItemChange[]): Promise<boolean> {
   const updated_at = new Date().toISOString()
   const isOnline = await isDeviceOnline()
   for (const { ids, fields, failure, thrownAs } of isOnline ? changes : []) {
-    for (let start = 0; start < ids.length; start += idsPerRequest) {
-      const some = ids.slice(start, start + idsPerRequest)
+    await forIdsInTurn(ids, async (some) => {
       const update = supabase.from('pos_items').update({ ...fields, updated_at })
       dataOf(await update.in('id', some), failure, thrownAs)
-    }
+    })
   }
   await changeLocally(
     changes.map(({ ids, fields }) => ({ table: 'pos_items', ids, fields: { ...fields, updated_at } })),

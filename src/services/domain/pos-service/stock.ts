@@ -1,3 +1,4 @@
+import { sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { supabase } from '@/services/platform/supabase'
 
 interface StockAdjustment {
@@ -10,10 +11,9 @@ interface StockAdjustment {
   notes?: string | null
 }
 
-/** Sets a variation's stock on the backend, which also books why. */
-export async function adjustVariationStock(adjustment: StockAdjustment): Promise<boolean> {
+async function sendAdjustment(adjustment: StockAdjustment): Promise<void> {
   const { variationId, newStockQuantity } = adjustment
-  console.log('Adjusting stock for variation:', variationId, 'New Qty:', newStockQuantity)
+  await sendMovementsBefore(variationId)
   const { error } = await supabase.rpc('adjust_variation_stock_and_log', {
     p_variation_id: variationId,
     p_new_stock_quantity: Math.max(0, newStockQuantity),
@@ -23,8 +23,18 @@ export async function adjustVariationStock(adjustment: StockAdjustment): Promise
     p_previous_stock: adjustment.previousStock,
     p_notes: adjustment.notes ?? null,
   })
-  if (error) {
-    console.error('Error calling adjust_variation_stock_and_log function:', error)
+  if (!error) return
+  console.error('Error calling adjust_variation_stock_and_log function:', error)
+  throw error
+}
+
+/** Sets a variation's stock on the backend, which also books why. False when that failed. */
+export async function adjustVariationStock(adjustment: StockAdjustment): Promise<boolean> {
+  const { variationId, newStockQuantity } = adjustment
+  console.log('Adjusting stock for variation:', variationId, 'New Qty:', newStockQuantity)
+  try {
+    await sendAdjustment(adjustment)
+  } catch (error) {
     console.error('Error in adjustVariationStock service:', error)
     return false
   }

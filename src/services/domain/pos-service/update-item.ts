@@ -1,4 +1,6 @@
+import { readEditTimes, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem } from '@/types/catalog'
 
@@ -45,7 +47,18 @@ function prepareUpdate(itemId: string, changes: ItemInput, now: string) {
 
 type ItemUpdate = ReturnType<typeof prepareUpdate>
 
+/** A stock that was counted here and still waits goes along: beside the newer row it would look outdated. */
+async function addWaitingStock({ variations }: ItemUpdate): Promise<void> {
+  const counted = await readEditTimes()
+  for (const { id, fields } of variations) {
+    if (counted.has(id)) fields.stock_quantity ??= (await getLocalVariationStock(id))?.available
+  }
+}
+
 async function sendUpdate({ itemId, userId, item, variations }: ItemUpdate): Promise<void> {
+  for (const { id, isNew, fields } of variations) {
+    if (!isNew && fields.stock_quantity !== undefined) await sendMovementsBefore(id)
+  }
   dataOf(await supabase.from('pos_items').update(item).eq('id', itemId), 'Error updating item in Supabase:')
   for (const { id, isNew, fields, recipes } of variations) {
     const table = supabase.from('pos_variations')
@@ -89,6 +102,7 @@ export const updateItem = (itemId: string, changes: ItemInput): Promise<CatalogI
   logFailure('Error in updateItem:', async () => {
     const update = prepareUpdate(itemId, changes, new Date().toISOString())
     const isOnline = await isDeviceOnline()
+    if (isOnline) await addWaitingStock(update)
     const isSent = isOnline && (await trySend(update))
     if (!isSent) {
       console.log(

@@ -23,10 +23,11 @@ export const getEffectiveVariationTrackStock = (itemFlag: unknown, ownFlag: unkn
 export const sanitizeVariationForPersistence = ({ recipes: _, cost: _cost, ...row }: VariationInput) =>
   row as VariationRow
 
-/** The fields that every write of a variation settles. */
+/** The fields that every write of a variation settles. A stock that is not given stays as it is. */
 export const toVariationRow = (variation: VariationInput, itemTracksStock: unknown, now: string) => ({
   ...sanitizeVariationForPersistence(variation),
-  stock_quantity: normalizeStockQuantity(variation.stock_quantity),
+  stock_quantity:
+    variation.stock_quantity === undefined ? undefined : normalizeStockQuantity(variation.stock_quantity),
   barcode: variation.barcode || null,
   cost_price: variation.cost_price ?? null,
   track_stock: getEffectiveVariationTrackStock(itemTracksStock, variation.track_stock),

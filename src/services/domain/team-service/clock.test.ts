@@ -7,7 +7,6 @@ import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 
-import { inTurn } from './held-session'
 import { hoursWorked } from './hours'
 import { teamService } from './team-service'
 
@@ -30,9 +29,6 @@ beforeEach(async () => {
   ben = await hire('Ben', '2222')
 })
 afterEach(goOnline)
-
-/** What follows a clock-in or clock-out in the background has been written. */
-const settle = () => inTurn(async () => undefined)
 
 const shiftLogs = () =>
   executeSelectQuery<ShiftLog>('SELECT * FROM offline_shift_logs ORDER BY clock_in_time')
@@ -58,7 +54,6 @@ test.each([
 test('a day without a network reaches the backend whole', async () => {
   goOffline()
   const session = await teamService.clockIn(ada.id, 'Harbour')
-  await settle()
   expect(operator()).toEqual([session.id, ada.id, session.id])
   const morning = new Date(Date.now() - 8 * 3_600_000).toISOString()
   await safeExecuteQuery('UPDATE offline_clock_sessions SET clock_in_time = ?', [morning])
@@ -68,7 +63,6 @@ test('a day without a network reaches the backend whole', async () => {
     is_active: false,
   })
   expect(operator()).toEqual(nobody)
-  await settle()
   expect(await events()).toMatchObject([
     { action: 'clock_in', notes: 'Harbour' },
     { action: 'clock_out', notes: 'Closing time' },
@@ -92,7 +86,6 @@ test('whoever leaves at once stays away, and the shift log ends too', async () =
   const session = await teamService.clockIn(ada.id)
   await teamService.clockOut(session.id)
   const next = await teamService.clockIn(ben.id)
-  await settle()
   expect(operator()).toEqual([next.id, ben.id, next.id])
   expect((await shiftLogs()).map(({ clock_session_id, status }) => [clock_session_id, status])).toEqual([
     [session.id, 'completed'],
@@ -106,7 +99,6 @@ test('a clock-out ends the shift log of its own session, not one left open befor
   await teamService.autoClockOutActiveSessions()
   const session = await teamService.clockIn(ada.id)
   await teamService.clockOut(session.id)
-  await settle()
   expect((await shiftLogs()).map(({ clock_session_id, status }) => [clock_session_id, status])).toEqual([
     [forgotten.id, 'active'],
     [session.id, 'completed'],
@@ -117,7 +109,6 @@ test('a member is clocked in once, however often and wherever', async () => {
   const asked = await Promise.all([1, 2].map(() => teamService.clockIn(ada.id, 'Harbour')))
   const market = await teamService.clockIn(ada.id, 'Market', null, openShop())
   expect(new Set([...asked, market].map(({ id }) => id)).size).toBe(1)
-  await settle()
   expect([await shiftLogs(), await events()]).toEqual([[expect.anything()], [expect.anything()]])
 })
 
@@ -127,7 +118,6 @@ test('hours that have ended do not grow', async () => {
   const early = new Date(Date.now() - 60_000).toISOString()
   await safeExecuteQuery('UPDATE offline_clock_sessions SET clock_out_time = ?', [early])
   expect(await teamService.clockOut(id, 'Again')).toMatchObject({ clock_out_time: early, notes: 'Done' })
-  await settle()
   expect(await events()).toHaveLength(2)
 })
 
@@ -135,6 +125,32 @@ test('an unknown session cannot be closed, and the operator stays', async () => 
   const { id } = await teamService.clockIn(ada.id)
   await expect(teamService.clockOut(randomUUID())).rejects.toThrow('Session not found')
   expect(teamService.currentSession?.id).toBe(id)
+})
+
+test('a clock-in is written whole or not at all', async () => {
+  await safeExecuteQuery('ALTER TABLE offline_shift_logs RENAME TO away')
+  await expect(teamService.clockIn(ada.id)).rejects.toThrow('offline_shift_logs')
+  await safeExecuteQuery('ALTER TABLE away RENAME TO offline_shift_logs')
+  expect(await events()).toEqual([])
+  expect(await teamService.getCurrentActiveSession()).toBeNull()
+})
+
+test.each([
+  { why: 'the member has left there', notes: 'Manual clock-out from tab', goesOn: false },
+  { why: 'that register only changed hands', notes: 'Clocked out during team member switch', goesOn: true },
+])('a session closed at another register: $why', async ({ notes, goesOn }) => {
+  const { id } = await teamService.clockIn(ada.id)
+  await teamService.syncOfflineClockSessions()
+  const closed = { is_active: false, clock_out_time: new Date().toISOString(), total_hours: 7.5, notes }
+  await supabase.from('clock_sessions').update(closed).eq('id', id).throwOnError()
+
+  const next = await teamService.clockIn(ada.id)
+  expect(next.id === id).toBe(goesOn)
+  await teamService.clockOut(next.id)
+  await teamService.syncOfflineClockSessions()
+  expect(await onBackend(id)).toMatchObject({ is_active: false, total_hours: goesOn ? 0 : 7.5 })
+  const { data: logs } = await supabase.from('shift_logs').select('status').throwOnError()
+  expect(logs.every(({ status }) => status === 'completed')).toBe(true)
 })
 
 describe('a session of another register', () => {
@@ -156,7 +172,6 @@ describe('a session of another register', () => {
     await teamService.clockOut(elsewhere.id)
     // Not sent yet, so the backend still takes it for open.
     expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()
-    await settle()
     await teamService.syncOfflineClockSessions()
     expect(await onBackend(elsewhere.id)).toMatchObject({ is_active: false, team_member_id: ada.id })
   })
@@ -164,7 +179,6 @@ describe('a session of another register', () => {
 
 test('this device’s open session is found after a restart, with its shift log for the sales', async () => {
   const session = await teamService.clockIn(ada.id)
-  await settle()
   teamService.clearCurrentSession()
   goOffline()
   expect(await teamService.getCurrentActiveSession()).toMatchObject({ id: session.id, is_active: true })
@@ -177,7 +191,6 @@ describe('the automatic clock-out', () => {
     const atHarbour = await teamService.clockIn(ada.id)
     const market = openShop()
     const atMarket = await teamService.clockIn(ben.id)
-    await settle()
     await teamService.syncOfflineClockSessions()
     await teamService.autoClockOutActiveSessions(harbour)
     expect(teamService.currentSession?.id).toBe(atMarket.id)

@@ -1,45 +1,59 @@
 import { persistDebugLog } from '@/services/platform/database/engine'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
-import type { ClockSession } from '@/types/team'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { ClockSession, ShiftLog } from '@/types/team'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { logFailure } from '../pos-service/catalog-pattern'
 import { teamSyncService } from '../team-sync/team-sync-service'
+import { endIfClosedElsewhere } from './closed-elsewhere'
 import { findOpenShiftLog, inTurn, takeUp } from './held-session'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
 import { cachePendingClockSession, getCachedPendingSessionById } from './session-copies'
 
-// Clocking in and out: the session is written and answered, all else follows in the background
+// Clocking in and out. The session, its shift log and its event are one write; sending them waits for nobody.
 
 type Text = string | null | undefined
 
 export const syncClockDataInBackground = (): void => teamSyncService.requestClockSync(0)
 
-const queueEvent = (session: ClockSession, action: 'clock_in' | 'clock_out', time: string, notes: Text) =>
-  teamSyncService.queueClockEvent({
-    id: randomUUID(),
-    clock_session_id: session.id,
-    team_member_id: session.team_member_id ?? '',
-    location_id: session.location_id,
-    action,
-    event_time: time,
-    notes: notes || null,
-    created_at: time,
-    updated_at: time,
-  })
+const queueEvent = (
+  tx: SqliteConnection,
+  session: ClockSession,
+  action: 'clock_in' | 'clock_out',
+  time: string,
+) =>
+  teamSyncService.queueClockEvent(
+    {
+      id: randomUUID(),
+      clock_session_id: session.id,
+      team_member_id: session.team_member_id ?? '',
+      location_id: session.location_id,
+      action,
+      event_time: time,
+      notes: session.notes || null,
+      created_at: time,
+      updated_at: time,
+    },
+    tx,
+  )
 
 // In
 
 /** The member's open session, whatever its location, or a new one. */
-export const clockIn = (
+export async function clockIn(
   operator: Operator,
   memberId: string,
   locationLabel?: Text,
   notes?: Text,
   givenLocationId?: Text,
-): Promise<ClockSession> =>
-  inTurn(async () => {
+): Promise<ClockSession> {
+  const left = await teamSyncService.getActiveOfflineClockSession(memberId)
+  if (left) await endIfClosedElsewhere(operator, left.id)
+
+  return inTurn(async () => {
     const locationId = givenLocationId || getCurrentLocationId()
     const open = await teamSyncService.getActiveOfflineClockSession(memberId)
     if (open) return takeUp(operator, open)
@@ -48,40 +62,44 @@ export const clockIn = (
       teamMemberId: memberId,
       locId: locationId,
     })
-    const openSession = () => {
-      const time = new Date().toISOString()
-      return teamSyncService.createOfflineClockSession({
-        id: randomUUID(),
-        team_member_id: memberId,
-        clock_in_time: time,
-        clock_out_time: null,
-        total_hours: null,
-        location_id: locationId,
-        notes: notes || locationLabel || null,
-        is_active: true,
-        created_at: time,
-        updated_at: time,
+    const openSession = () =>
+      writeTransaction(async (tx) => {
+        const time = new Date().toISOString()
+        const session = {
+          id: randomUUID(),
+          team_member_id: memberId,
+          clock_in_time: time,
+          clock_out_time: null,
+          total_hours: null,
+          location_id: locationId,
+          notes: notes || locationLabel || null,
+          is_active: true,
+          created_at: time,
+          updated_at: time,
+        }
+        const stored = await teamSyncService.createOfflineClockSession(session, tx)
+        return { stored, shiftLog: await writeClockInSideEffects(tx, session, notes) }
       })
-    }
-    const stored = await openSession().catch(async (error) => {
+    const { stored, shiftLog } = await openSession().catch(async (error) => {
       console.error('Error clocking in:', error)
       const context = { teamMemberId: memberId }
       await persistDebugLog('error', 'TeamService', 'Clock-in error, falling back to offline', error, context)
       return openSession()
     })
-    const session = await takeUp(operator, stored)
-    void inTurn(() => writeClockInSideEffects(operator, session, notes))
-    return session
+    syncClockDataInBackground()
+    return takeUp(operator, stored, shiftLog)
   })
+}
 
 export async function writeClockInSideEffects(
-  operator: Operator,
+  tx: SqliteConnection,
   session: ClockSession,
   notes?: Text,
-): Promise<void> {
-  try {
-    const time = session.clock_in_time
-    const shiftLog = await teamSyncService.createOfflineShiftLog({
+): Promise<ShiftLog> {
+  const time = session.clock_in_time
+  await queueEvent(tx, session, 'clock_in', time)
+  return teamSyncService.createOfflineShiftLog(
+    {
       id: randomUUID(),
       shift_id: null,
       team_member_id: session.team_member_id,
@@ -96,13 +114,9 @@ export async function writeClockInSideEffects(
       notes: notes || null,
       created_at: time,
       updated_at: time,
-    })
-    if (operator.currentSession?.id === session.id) operator.currentShiftLog = shiftLog
-    await queueEvent(session, 'clock_in', time, session.notes)
-    syncClockDataInBackground()
-  } catch (error) {
-    console.error('[TeamService] Deferred clock-in side effects failed:', error)
-  }
+    },
+    tx,
+  )
 }
 
 // Out
@@ -136,27 +150,30 @@ async function closeSession(session: ClockSession, notes: Text): Promise<ClockSe
     is_active: false,
     notes: notes || session.notes,
   }
-  await teamSyncService.updateOfflineClockSession(session.id, changes)
   const closed = { ...session, ...changes }
-  void inTurn(() => writeClockOutSideEffects(closed, notes))
+  const shiftLog = await findOpenShiftLog(session.id)
+  await writeTransaction(async (tx) => {
+    await teamSyncService.updateOfflineClockSession(session.id, changes, tx)
+    await writeClockOutSideEffects(tx, closed, shiftLog, notes)
+  })
+  syncClockDataInBackground()
   return closed
 }
 
-export async function writeClockOutSideEffects(closed: ClockSession, notes?: Text): Promise<void> {
-  try {
-    const time = closed.clock_out_time ?? new Date().toISOString()
-    const shiftLog = await findOpenShiftLog(closed.id)
-    if (shiftLog) {
-      await teamSyncService.updateOfflineShiftLog(shiftLog.id, {
-        clock_out_time: time,
-        actual_hours: closed.total_hours,
-        status: 'completed',
-        notes: notes || shiftLog.notes,
-      })
+export async function writeClockOutSideEffects(
+  tx: SqliteConnection,
+  closed: ClockSession & { clock_out_time: string },
+  shiftLog: ShiftLog | null,
+  notes?: Text,
+): Promise<void> {
+  if (shiftLog) {
+    const completed = {
+      clock_out_time: closed.clock_out_time,
+      actual_hours: closed.total_hours,
+      status: 'completed',
+      notes: notes || shiftLog.notes,
     }
-    await queueEvent(closed, 'clock_out', time, closed.notes)
-    syncClockDataInBackground()
-  } catch (error) {
-    console.error('[TeamService] Deferred clock-out side effects failed:', error)
+    await teamSyncService.updateOfflineShiftLog(shiftLog.id, completed, tx)
   }
+  await queueEvent(tx, closed, 'clock_out', closed.clock_out_time)
 }

@@ -7,8 +7,8 @@ import { type Operator, setOperator } from './operator'
 import { toClockSession } from './session-copies'
 
 /**
- * What is done to the clock on this device runs one after another: a clock-out finds all that its clock-in has
- * written, and no late work brings an operator back who has left. Nothing in it may wait for the backend.
+ * What is done to the clock on this device runs one after another: two clock-ins at once open one session, and no
+ * late work brings an operator back who has left. Nothing in it may wait for the backend.
  */
 export const inTurn = createTaskQueue()
 
@@ -23,11 +23,15 @@ export async function findOpenShiftLog(sessionId: string): Promise<ShiftLog | nu
 }
 
 /** Makes the session's member the operator. */
-export async function takeUp(operator: Operator, stored: StoredClockSession): Promise<ClockSession> {
+export async function takeUp(
+  operator: Operator,
+  stored: StoredClockSession,
+  shiftLog: ShiftLog | null = null,
+): Promise<ClockSession> {
   const session = toClockSession(stored)
   const memberId = session.team_member_id
   const member = memberId ? await teamSyncService.getCachedTeamMemberById(memberId) : null
-  setOperator(operator, session, member, null)
+  setOperator(operator, session, member, shiftLog)
   return session
 }
 

@@ -9,7 +9,7 @@ import { isTrue } from '@/utils/is-true'
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll, requireUserId } from '../owner-catalog'
 import { logFailure } from '../pos-service/catalog-pattern'
-import { isBusinessOwnerTeamMember, OWNER_RESERVED_PIN } from '../team-owner'
+import { isBusinessOwnerTeamMember, memberCanAccessLocation, OWNER_RESERVED_PIN } from '../team-owner'
 import { normalizeMemberPermissionOverrides } from '../team-permissions'
 import { teamSyncService } from '../team-sync/team-sync-service'
 import { sendTeamMemberAccessEmail } from './access-email'
@@ -21,12 +21,6 @@ export type NewTeamMember = Omit<MemberTable['Insert'], 'id' | 'business_owner_i
 export type TeamMemberChanges = Omit<MemberTable['Update'], 'id' | 'business_owner_id'>
 
 export const withRole = '*, job_role:job_roles(*)'
-
-// Who is who
-
-/** The owner and members without a location work everywhere. */
-export const memberCanAccessLocation = (member: TeamMember, locationId?: string | null): boolean =>
-  !locationId || !member.location_id || member.location_id === locationId || isBusinessOwnerTeamMember(member)
 
 export const isActiveNonOwnerTeamMember = (member: TeamMember): boolean =>
   isTrue(member.is_active) && !isBusinessOwnerTeamMember(member)

@@ -5,9 +5,10 @@ import type { TeamMember } from '@/types/team'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { requireUserId } from '../owner-catalog'
+import { memberCanAccessLocation } from '../team-owner'
 import { teamSyncService } from '../team-sync/team-sync-service'
 import { isOnline, keepCopies, normalizeTeamMember } from './directory'
-import { memberCanAccessLocation, withRole } from './members'
+import { withRole } from './members'
 
 type LocationId = string | null | undefined
 

@@ -4,7 +4,7 @@ import { getBusinessDayMoment } from '@/utils/report-day'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { logFailure } from '../pos-service/catalog-pattern'
-import { findOpenShiftLog, inTurn } from './held-session'
+import { findOpenShiftLog } from './held-session'
 import { hoursWorked } from './hours'
 import type { Operator } from './operator'
 import { askBriefly } from './patience'
@@ -21,10 +21,8 @@ const toShiftLog = ({ shift, ...log }: Joined): ShiftLog => ({
 
 // The open shift log
 
-async function findOnDevice({ currentSession }: Operator, memberId: string): Promise<ShiftLog | null> {
-  if (currentSession?.team_member_id !== memberId) return null
-  return inTurn(() => findOpenShiftLog(currentSession.id))
-}
+const findOnDevice = async ({ currentSession }: Operator, memberId: string): Promise<ShiftLog | null> =>
+  currentSession?.team_member_id === memberId ? findOpenShiftLog(currentSession.id) : null
 
 async function findOnBackend(memberId: string): Promise<ShiftLog | null> {
   const { data: answer } = await supabase.rpc('get_active_shift_log', { p_team_member_id: memberId })

@@ -8,6 +8,7 @@ import type {
   TeamMember,
 } from '@/types/team'
 
+import { memberCanAccessLocation } from '../team-owner'
 import { hasPermission, resolveEffectivePermissions } from '../team-permissions'
 import { teamSyncService } from '../team-sync/team-sync-service'
 import { sendTeamMemberAccessEmail } from './access-email'
@@ -15,6 +16,7 @@ import { autoClockOutActiveSessions } from './auto-clock-out'
 import { getCurrentActiveSession } from './backend-sessions'
 import * as clock from './clock'
 import * as gate from './clock-gate'
+import { endIfClosedElsewhere } from './closed-elsewhere'
 import { syncOfflineClockSessions } from './clock-push'
 import * as directory from './directory'
 import * as roles from './job-roles'
@@ -51,7 +53,7 @@ export class TeamService implements Operator {
 
   ensureOwnerTeamMember = ensureOwnerTeamMember
   isActiveNonOwnerTeamMember = members.isActiveNonOwnerTeamMember
-  memberCanAccessLocation = members.memberCanAccessLocation
+  memberCanAccessLocation = memberCanAccessLocation
   getTeamMembers = members.getTeamMembers
   getTeamMemberById = members.getTeamMemberById
   createTeamMember = members.createTeamMember
@@ -96,9 +98,10 @@ export class TeamService implements Operator {
 
   clockIn = clock.clockIn.bind(null, this)
   clockOut = clock.clockOut.bind(null, this)
-  writeClockInSideEffects = clock.writeClockInSideEffects.bind(null, this)
+  writeClockInSideEffects = clock.writeClockInSideEffects
   writeClockOutSideEffects = clock.writeClockOutSideEffects
   getCurrentActiveSession = getCurrentActiveSession.bind(null, this)
+  endIfClosedElsewhere = endIfClosedElsewhere.bind(null, this)
   autoClockOutActiveSessions = autoClockOutActiveSessions.bind(null, this)
   cachePendingClockSession = copies.cachePendingClockSession
   markPendingClockOut = copies.markPendingClockOut

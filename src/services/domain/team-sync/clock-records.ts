@@ -2,12 +2,14 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { getRecordById, queryRecords } from '@/services/platform/database/records'
 import { deleteRow, insertRows, updateRow } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { SyncStatus } from '@/types/sync'
 import type { ClockSession, ShiftLog, StoredClockSession } from '@/types/team'
 
 import { log } from './diagnostics'
 
 // What the clock writes on this device. Each row is its own outbox row: "pending" until the backend has its state.
+// A writer that is given a transaction takes part in it.
 
 /** A clock-in or clock-out as it happened. */
 export interface ClockEvent {
@@ -37,15 +39,29 @@ async function orLog<Result>(failure: string, write: () => Promise<Result>, cont
 export const emptyAsNull = <Row extends object>(row: Row): Row =>
   Object.fromEntries(Object.entries(row).map(([field, value]) => [field, value === '' ? null : value])) as Row
 
-async function insertPending<Row extends object>(table: string, row: Row): Promise<Pending<Row>> {
+const within = <Result>(
+  given: SqliteConnection | undefined,
+  write: (tx: SqliteConnection) => Promise<Result>,
+) => (given ? write(given) : writeTransaction(write))
+
+async function insertPending<Row extends object>(
+  table: string,
+  row: Row,
+  given?: SqliteConnection,
+): Promise<Pending<Row>> {
   const pending = { ...row, sync_status: 'pending' as const }
-  await writeTransaction((tx) => insertRows(tx, table, [emptyAsNull(pending)]))
+  await within(given, (tx) => insertRows(tx, table, [emptyAsNull(pending)]))
   return pending
 }
 
-async function updatePending(table: string, id: string, changes: object): Promise<void> {
+async function updatePending(
+  table: string,
+  id: string,
+  changes: object,
+  given?: SqliteConnection,
+): Promise<void> {
   const pending = { ...changes, sync_status: 'pending', updated_at: new Date().toISOString() }
-  const count = await writeTransaction((tx) => updateRow(tx, table, id, pending))
+  const count = await within(given, (tx) => updateRow(tx, table, id, pending))
   if (count === 0) throw new Error(`${table} has no row ${id}`)
 }
 
@@ -57,9 +73,12 @@ async function findNewest<Row>(table: string, memberId: string, condition: strin
 
 // Sessions
 
-export const createOfflineClockSession = (session: ClockSession): Promise<Pending<ClockSession>> =>
+export const createOfflineClockSession = (
+  session: ClockSession,
+  given?: SqliteConnection,
+): Promise<Pending<ClockSession>> =>
   orLog('Failed to create offline clock session', async () => {
-    const created = await insertPending('offline_clock_sessions', session)
+    const created = await insertPending('offline_clock_sessions', session, given)
     log('info', 'Created offline clock session', { sessionId: session.id })
     return created
   })
@@ -67,9 +86,10 @@ export const createOfflineClockSession = (session: ClockSession): Promise<Pendin
 export const updateOfflineClockSession = (
   sessionId: string,
   updates: Partial<Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'notes' | 'is_active'>>,
+  given?: SqliteConnection,
 ): Promise<void> =>
   orLog('Failed to update offline clock session', async () => {
-    await updatePending('offline_clock_sessions', sessionId, updates)
+    await updatePending('offline_clock_sessions', sessionId, updates, given)
     log('info', 'Updated offline clock session', { sessionId, updates })
   })
 
@@ -83,9 +103,12 @@ export const getOfflineClockSessionById = (id: string): Promise<StoredSession | 
 
 // Shift logs
 
-export const createOfflineShiftLog = (shiftLog: ShiftLog): Promise<Pending<ShiftLog>> =>
+export const createOfflineShiftLog = (
+  shiftLog: ShiftLog,
+  given?: SqliteConnection,
+): Promise<Pending<ShiftLog>> =>
   orLog('Failed to create offline shift log', async () => {
-    const created = await insertPending('offline_shift_logs', shiftLog)
+    const created = await insertPending('offline_shift_logs', shiftLog, given)
     log('info', 'Created offline shift log', { shiftLogId: shiftLog.id })
     return created
   })
@@ -93,9 +116,10 @@ export const createOfflineShiftLog = (shiftLog: ShiftLog): Promise<Pending<Shift
 export const updateOfflineShiftLog = (
   shiftLogId: string,
   updates: Partial<Pick<ShiftLog, 'clock_out_time' | 'actual_hours' | 'status' | 'notes'>>,
+  given?: SqliteConnection,
 ): Promise<void> =>
   orLog('Failed to update offline shift log', async () => {
-    await updatePending('offline_shift_logs', shiftLogId, updates)
+    await updatePending('offline_shift_logs', shiftLogId, updates, given)
     log('info', 'Updated offline shift log', { shiftLogId, updates })
   })
 
@@ -106,12 +130,13 @@ export const getActiveOfflineShiftLog = (memberId: string): Promise<ShiftLog | n
 
 export const queueClockEvent = (
   event: ClockEvent,
+  given?: SqliteConnection,
 ): Promise<Pending<ClockEvent> & { sync_attempts: number }> =>
   orLog(
     'Failed to queue clock event',
     async () => {
       const queued = { ...event, sync_status: 'pending' as const, sync_attempts: 0 }
-      await writeTransaction(async (tx) => {
+      await within(given, async (tx) => {
         await deleteRow(tx, 'offline_clock_events', event.id)
         await insertRows(tx, 'offline_clock_events', [queued])
       })

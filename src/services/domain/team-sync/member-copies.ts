@@ -5,7 +5,7 @@ import { hashPin } from '@/services/platform/pin-hash'
 import type { JobRole, TeamMember } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
-import { isBusinessOwnerTeamMember } from '../team-owner'
+import { memberCanAccessLocation } from '../team-owner'
 import { getCachedJobRoles, keepList, readPermissions, replaceCopies } from './directory-copies'
 import { warnOnFailure } from './diagnostics'
 
@@ -65,12 +65,9 @@ async function listMembers(where: string, values: string[] = []): Promise<TeamMe
   return rows.map((row) => hydrateCachedTeamMember(row, roles))
 }
 
-const mayWorkAt = (member: TeamMember, locationId?: string | null) =>
-  !locationId || !member.location_id || member.location_id === locationId || isBusinessOwnerTeamMember(member)
-
 /** The active ones who may work at the location. */
 export const getCachedTeamMembers = async (locationId?: string | null): Promise<TeamMember[]> =>
-  (await listMembers('is_active = 1')).filter((member) => mayWorkAt(member, locationId))
+  (await listMembers('is_active = 1')).filter((member) => memberCanAccessLocation(member, locationId))
 
 /** Whether active or not. */
 export const getCachedTeamMemberById = async (id: string): Promise<TeamMember | null> =>
@@ -83,5 +80,5 @@ export const getCachedTeamMemberByPin = (
 ): Promise<TeamMember | null> =>
   warnOnFailure('Failed to get cached team member by PIN', null, async () => {
     const [member] = await listMembers('pin_code = ? AND is_active = 1', [await hashPin(pin)])
-    return member && mayWorkAt(member, locationId) ? member : null
+    return member && memberCanAccessLocation(member, locationId) ? member : null
   })

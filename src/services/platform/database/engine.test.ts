@@ -49,12 +49,12 @@ describe('opening', () => {
     delete flags.REGISTER_LOG_SQL
   })
 
-  test('sets journal, lock wait and references as the register needs them', async () => {
+  test('sets journal, lock wait, flushing and references as the register needs them', async () => {
     const read = async (name: string) =>
       Object.values((await engine.executeSelectQuery(`PRAGMA ${name}`))[0]!)[0]
     expect(await read('journal_mode')).toBe('wal')
     expect(await read('busy_timeout')).toBe(5000)
-    expect(await read('synchronous')).toBe(1)
+    expect(await read('synchronous')).toBe(2)
     expect(await read('foreign_keys')).toBe(0)
   })
 

@@ -8,10 +8,11 @@ import { createTables } from './schema'
 const databaseName = 'dunox_offline.db'
 
 // References are declared but never enforced: a sale must be stored even when its customer is not on the device.
+// FULL, because NORMAL leaves the latest writes to the system's memory: a power cut would take sales already paid for.
 const pragmas = `
   PRAGMA journal_mode = WAL;
   PRAGMA busy_timeout = 5000;
-  PRAGMA synchronous = NORMAL;
+  PRAGMA synchronous = FULL;
   PRAGMA foreign_keys = OFF;
 `
 

@@ -55,8 +55,8 @@ export interface NamedPaymentItem extends Row {
 }
 
 /** The lines of a sale stored here; names are null for what the catalog no longer holds. */
-export const getPaymentItemsByPaymentId = (paymentId: number | string): Promise<NamedPaymentItem[]> =>
-  executeSelectQuery(
+export async function getPaymentItemsByPaymentId(paymentId: number | string): Promise<NamedPaymentItem[]> {
+  const items = await executeSelectQuery<NamedPaymentItem>(
     `SELECT line.*, item.name AS itemName, variation.name AS variationName,
        item.image_url AS itemImage, item.tile_color AS itemTileColor
      FROM payment_items line
@@ -66,9 +66,13 @@ export const getPaymentItemsByPaymentId = (paymentId: number | string): Promise<
     // The column is text; a number would be compared as "7.0".
     [String(paymentId)],
   )
+  console.log(`Fetched ${items.length} payment items for payment ${paymentId}`)
+  return items
+}
 
 /** Whoever owns it. */
 export async function getCustomerById(customerId: string): Promise<Row | null> {
   const [customer] = await executeSelectQuery('SELECT * FROM customers WHERE id = ?', [customerId])
+  console.log(customer ? `Fetched customer ${customerId}` : `Customer ${customerId} not found`)
   return customer ?? null
 }

@@ -3,6 +3,8 @@ import '../../../../test/register-settings'
 import { randomUUID } from 'node:crypto'
 
 import { anItem, aVariation } from '../../../../test/catalog'
+import { LargeSecureStore } from '../large-secure-store'
+import { supabase } from '../supabase'
 import { getDebugLogs, getPendingSyncItems, safeExecuteQuery, updateCurrentUserId } from './engine'
 import {
   addToSyncQueue,
@@ -114,4 +116,14 @@ test('the owner is known from the last sign-in on this device when there is no s
     owner,
   ])
   expect(await getCurrentUserId()).toBe(owner)
+})
+
+test('offline, the owner of an expired session is known at once', async () => {
+  updateCurrentUserId(null)
+  jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
+  const session = { access_token: 'old', refresh_token: 'old', expires_at: 1, user: { id: owner } }
+  const item = supabase.auth['storageKey']
+  await LargeSecureStore.setItem(item, JSON.stringify(session))
+  expect(await getCurrentUserId()).toBe(owner)
+  await LargeSecureStore.removeItem(item)
 })

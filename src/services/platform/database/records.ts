@@ -2,7 +2,7 @@ import type { SyncOperation, SyncStatus } from '@/types/sync'
 import { maskSecrets } from '@/utils/mask-secrets'
 
 import { randomUUID } from '../device/random'
-import { supabase } from '../supabase'
+import { findStoredSession } from '../stored-session'
 import {
   checkIfTableExists,
   ensureDatabaseReady,
@@ -22,9 +22,7 @@ import { writeTransaction } from './transaction'
 async function findSessionUserId(): Promise<string | null> {
   const cached = getCachedUserId()
   if (cached) return cached
-  const { data, error } = await supabase.auth.getSession()
-  if (error) throw error
-  const userId = data.session?.user.id
+  const userId = (await findStoredSession())?.user.id
   if (!userId) return null
   updateCurrentUserId(userId)
   return userId
@@ -32,13 +30,8 @@ async function findSessionUserId(): Promise<string | null> {
 
 /** Also known offline, as long as somebody is signed in on this device. */
 export async function getCurrentUserId(): Promise<string | null> {
-  try {
-    const userId = await findSessionUserId()
-    if (userId) return userId
-  } catch (error) {
-    console.error('Error getting current user ID:', error)
-    return null
-  }
+  const userId = await findSessionUserId()
+  if (userId) return userId
   // The table is made by the first sign-in.
   if (!(await checkIfTableExists('auth_data'))) return null
   const [newest] = await executeSelectQuery<{ id: string }>(
@@ -64,15 +57,8 @@ const userScopedTables = new Set([
 ])
 
 /** The owner to whom a read of the table is limited. */
-async function findScope(table: string): Promise<string | null> {
-  if (!userScopedTables.has(table)) return null
-  try {
-    return await findSessionUserId()
-  } catch (error) {
-    console.error('Error getting user ID for filtering:', error)
-    return null
-  }
-}
+const findScope = async (table: string): Promise<string | null> =>
+  userScopedTables.has(table) ? findSessionUserId() : null
 
 /** `where` and `orderBy` are texts of the calling code; every value goes into `values`. */
 export async function queryRecords<Found = Row>(

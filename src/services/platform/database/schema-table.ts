@@ -1,4 +1,5 @@
 import type { SqliteConnection } from '../device/sqlite-driver'
+import { logStatement } from './log-statement'
 
 export interface Table {
   name: string
@@ -32,6 +33,7 @@ export async function completeTable(database: SqliteConnection, table: Table, pr
   for (const column of present ? later.filter((one) => !present.has(one)) : []) {
     try {
       await database.exec(`ALTER TABLE ${name} ADD COLUMN ${column} ${columns[column]}`)
+      logStatement(`Added ${column} column to ${name} table`)
     } catch (error) {
       console.warn(`${column} column may already exist or error adding it:`, error)
     }

@@ -117,7 +117,7 @@ async function findNumberShift(tx: SqliteConnection, wipe: string[]): Promise<nu
 }
 
 /** Gives a sale's row, its lines and their outbox rows the number that the sale has now. */
-export function shiftSaleNumber(table: string, row: Row, shift: number): Row {
+function shiftSaleNumber(table: string, row: Row, shift: number): Row {
   const moved = (number: unknown) => Number(number) + shift
   if (shift === 0) return row
   if (table === 'payments') return { ...row, id: moved(row.id) }
