@@ -1,7 +1,10 @@
-import { act, renderHook } from '@testing-library/react-native'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { enqueue } from '@/services/platform/database/outbox'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { syncService } from '@/services/sync/sync-run'
 
@@ -29,4 +32,21 @@ test('one sync when the screen opens, one for each return of the network, none a
   unmount()
   await network(true)
   expect(sync).toHaveBeenCalledTimes(2)
+})
+
+test('a stock count that one bad moment has left here is sent within a minute, without a new network', async () => {
+  const sync = jest.spyOn(syncService, 'syncDataForUser').mockResolvedValue(true)
+  const repeated = jest.spyOn(globalThis, 'setInterval')
+  const { unmount } = renderHook(() => useSyncOnReconnect(), { wrapper })
+  await act(async () => undefined)
+  sync.mockClear()
+  const data = { id: 'soda', stock_quantity: 5, sync_status: 'pending' }
+  await writeTransaction((tx) =>
+    enqueue(tx, [{ table_name: 'pos_variations', record_id: 'soda', operation: 'update', data }]),
+  )
+  const [everyMinute] = repeated.mock.calls.find(([, delay]) => delay === 60_000)!
+  everyMinute()
+  await waitFor(() => expect(sync).toHaveBeenCalledTimes(1))
+  await safeExecuteQuery('DELETE FROM sync_queue')
+  unmount()
 })

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { readEditTimes } from '@/services/domain/payments/inventory-sync'
 import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
 import { getNetworkState, onNetworkChange } from '@/services/platform/device/network-state'
@@ -38,15 +39,18 @@ export function useSyncOnReconnect(enabled = true) {
 
   useEffect(() => {
     if (!enabled || !userId) return
-    const timer = setInterval(() => {
-      void getNetworkState().then((state) => {
-        if (!isOnlineState(state)) return
-        void sendEarlierSales()
-        void flushInventoryMovementsBestEffort()
-      })
-    }, LEFT_SALES_MS)
+    const sendWhatIsLeft = async () => {
+      if (!isOnlineState(await getNetworkState())) return
+      // What was sold after a stock was counted has to wait for the count, and only a whole run sends that.
+      if ((await readEditTimes()).size > 0) {
+        await syncData().catch((error) => console.warn('[SyncService] Sync of a stock count failed:', error))
+      }
+      void sendEarlierSales()
+      void flushInventoryMovementsBestEffort()
+    }
+    const timer = setInterval(() => void sendWhatIsLeft(), LEFT_SALES_MS)
     return () => clearInterval(timer)
-  }, [enabled, userId])
+  }, [enabled, userId, syncData])
 
   return { syncData }
 }

@@ -8,5 +8,3 @@ export const store = configureStore({
   reducer: { theme: themeSlice.reducer, search: searchSlice.reducer, admob: adsSlice.reducer },
   middleware: (defaults) => defaults().concat(rememberThemeMode),
 })
-
-export type RootState = ReturnType<typeof store.getState>

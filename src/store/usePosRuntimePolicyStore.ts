@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 
-import { DEFAULT_LOCATION_POS_POLICY, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
+import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
 import { appEvents } from '@/services/platform/events'
 import type { LocationPosPolicy, PosRuntimeDecision, PosServerVerification } from '@/types/pos-policy'
 
@@ -42,9 +42,7 @@ export const usePosRuntimePolicyStore = create<PosRuntimePolicy & PosRuntimePoli
 
   setPolicyContext: (policy, verification) => set({ policy, verification, hydrated: true }),
 
-  // A start from old data is decided as restricted without a look at the policy. Where that is off, nothing is.
-  setDecision: (decision) =>
-    set(({ policy }) => ({ decision: policy.enabled ? decision : UNRESTRICTED_DECISION })),
+  setDecision: (decision) => set({ decision }),
 
   lockTerminal: (reason) => {
     set({ terminalLocked: true, lockReason: reason })

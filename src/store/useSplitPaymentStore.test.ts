@@ -4,6 +4,7 @@ import type { User } from '@supabase/supabase-js'
 
 import { CHECKOUT_RECOVERY_MAX_AGE_MS } from '@/services/domain/cart/checkout-checkpoint'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { fastStorage } from '@/services/platform/kv-storage'
 
 import { useAuthStore } from './useAuthStore'
@@ -79,6 +80,7 @@ test('a split goes on after a restart, at its place and for two hours', () => {
   jest.advanceTimersByTime(1)
   expect(split.hydrateRecovery(userId, locationId)).toBe(false)
   expect(checkpoints()).toEqual([])
+  expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/30\.00 was taken/) }])
 })
 
 test('only a split of which nothing is paid ends by itself', () => {

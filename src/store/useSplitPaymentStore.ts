@@ -5,6 +5,7 @@ import {
   createCheckoutSessionId,
   loadCheckoutCheckpoint,
   saveCheckoutCheckpoint,
+  tellUnrecorded,
 } from '@/services/domain/cart/checkout-checkpoint'
 import { equalParts, partsByAmount, toCents } from '@/services/domain/cart/split-parts'
 import { recordSplitPayment } from '@/services/domain/payments/record-sale'
@@ -107,6 +108,7 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
   }
 
   function start(total: number, parts: number[], context: PaymentContext): void {
+    tellUnrecorded(get().results)
     set({
       ...initialState,
       isActive: parts.length > 1,

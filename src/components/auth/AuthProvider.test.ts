@@ -8,8 +8,10 @@ import { createElement, type ReactNode } from 'react'
 import { type Account, anonymous, backend, signUpOwner } from '../../../test/backend'
 import { longAgo } from '../../../test/catalog'
 import { aPayment } from '../../../test/sales'
-import { aMember, aSession } from '../../../test/team'
+import { aMember } from '../../../test/team'
 import { useAuth } from '@/hooks/useAuth'
+import { teamService } from '@/services/domain/team-service/team-service'
+import { teamSyncService } from '@/services/domain/team-sync/team-sync-service'
 import {
   executeSelectQuery,
   getCachedUserId,
@@ -258,17 +260,22 @@ test('a session that the backend does not renew ends here too, and nothing is lo
   expect(await readSales()).toEqual(['bea-unsent'])
 })
 
-test('a sign-out that the backend refuses leaves the owner signed in, and nobody clocked in', async () => {
+test('a sign-out that the backend refuses changes nothing', async () => {
   const app = await start()
   await act(() => app.current.signIn(ali.email, ali.password))
   await sell('ali-still-here')
-  useTeamStore.getState().setActiveTeamContext(aSession(), aMember())
+  const member = aMember()
+  useTeamStore.getState().setActiveTeamContext(await teamService.clockIn(member.id), member)
   await fail({ user: ali.userId, path: '/auth/v1/logout', status: 500 })
   await act(async () => expect(await app.current.signOut()).toBe(false))
   expect(app.current).toMatchObject({ user: { id: ali.userId }, isLoading: false })
   expect(app.current.error).not.toBeNull()
   expect(await readSales()).toContain('ali-still-here')
-  expect(useTeamStore.getState()).toMatchObject({ currentTeamMember: null, currentSession: null })
+  const { currentTeamMember, currentSession } = useTeamStore.getState()
+  expect(currentTeamMember).toBe(member)
+  expect(await teamSyncService.getActiveOfflineClockSession(member.id)).toMatchObject({
+    id: currentSession?.id,
+  })
 })
 
 test('a link opens one session, on whatever ways it arrives', async () => {

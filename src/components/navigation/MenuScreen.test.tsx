@@ -1,5 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react-native'
-import { router } from 'expo-router'
+import { router, type Href } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Text } from 'react-native'
@@ -33,7 +33,7 @@ function openMenu(profile: Partial<BusinessProfile> = {}) {
   const routes = {
     '(auth)/(tabs)/menu': MenuScreen,
     '(auth)/(tabs)/reports': () => <Text>Reports screen</Text>,
-    '(no-auth)/onboarding': () => <Text>Welcome</Text>,
+    '(no-auth)/sign-in': () => <Text>Sign-in form</Text>,
   }
   renderRouter(routes, { initialUrl: '/menu', wrapper: Around })
 }
@@ -89,11 +89,14 @@ describe('signing out', () => {
 
   beforeEach(() => useLocationStore.setState({ currentLocation: location }))
 
-  test('leads to the start', async () => {
-    signOut.mockResolvedValue(true)
+  test('does not call back whoever signs in next, when it ends late', async () => {
+    let end = (_hasLeft: boolean) => {}
+    signOut.mockReturnValue(new Promise((resolve) => (end = resolve)))
     openMenu()
     leave()
-    await screen.findByText('Welcome')
+    act(() => router.replace('/sign-in' as Href))
+    await act(async () => end(true))
+    expect(screen.getByText('Sign-in form')).toBeVisible()
   })
 
   test('changes nothing when it fails', async () => {

@@ -94,8 +94,9 @@ function SignOutButton({ title }: { title: string }) {
 
   const leave = async () => {
     setLeaving(true)
-    // It clears the operator and the location itself, once the backend has let the user go.
-    if (await signOut()) router.replace('/(no-auth)/onboarding' as Href)
+    // It clears the operator and the location itself, once the backend has let the user go. The end of the session
+    // leads to the welcome screen: by the time that this returns, the next one may be signing in there.
+    await signOut()
     setLeaving(false)
   }
 

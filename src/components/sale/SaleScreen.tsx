@@ -31,8 +31,9 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
   const [searchText, setSearchText] = useState('')
   const [isLibraryReady, setLibraryReady] = useState(false)
-  const [toast, setToast] = useState('')
-  const { handleBarcodeScanResult, picker } = useBarcodeEntry(setToast)
+  const [toast, setToast] = useState({ message: '', count: 0 })
+  const showToast = (message: string) => setToast(({ count }) => ({ message, count: count + 1 }))
+  const { handleBarcodeScanResult, picker } = useBarcodeEntry(showToast)
   const cartPanel = useRef<ComponentRef<typeof CartSidePanel>>(null)
   useReportOnce(isLibraryReady && isViewModeLoaded, () => onReady?.())
   useOfflineLog()
@@ -53,15 +54,21 @@ export function Pos({ onReady }: { onReady?: () => void }) {
         />
         {/* Never over the way to the payment. */}
         <View style={[styles.toast, !isTablet && { bottom: CART_BUTTON_HEIGHT }]}>
-          <SuccessToast visible={toast !== ''} message={toast} onHide={() => setToast('')} />
+          {/* A new one each time: the next message must not go when the time of the last is up. */}
+          <SuccessToast
+            key={toast.count}
+            visible={toast.message !== ''}
+            message={toast.message}
+            onHide={() => showToast('')}
+          />
         </View>
       </View>
       {isTablet ? (
         <View style={[styles.cart, { borderColor: palette.borderColor }]}>
-          <CartSidePanel width={CART_WIDTH} onToast={setToast} />
+          <CartSidePanel width={CART_WIDTH} onToast={showToast} />
         </View>
       ) : (
-        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={setToast} />
+        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={showToast} />
       )}
       {picker}
     </SafeAreaView>

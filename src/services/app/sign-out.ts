@@ -1,5 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query'
 
+import { tellUnrecorded } from '@/services/domain/cart/checkout-checkpoint'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
@@ -32,6 +33,7 @@ export async function clearPersistedStoreStorage(store: PersistedStore): Promise
 }
 
 function resetStores(): void {
+  tellUnrecorded(useSplitPaymentStore.getState().results)
   useTeamStore.getState().clearTeamData()
   useLocationStore.getState().clearLocationData()
   // All of it: the recent items and the filters are the account's too, and the next change would store them again.

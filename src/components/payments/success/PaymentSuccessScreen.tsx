@@ -62,7 +62,7 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
 
   const handleNewSale = () => {
     paymentTrace('new_sale_clicked')
-    cart.getState().clearCart()
+    if (recording.isCartPaid) cart.getState().clearCart()
     router.replace('/(auth)/(tabs)')
   }
   const handleContinueSplit = () => {

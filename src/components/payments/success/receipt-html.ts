@@ -1,4 +1,5 @@
 import { grossAmountOf, unitPriceOf } from '@/services/domain/cart/cart-line'
+import { addressOf } from '@/services/domain/receipt-service/receipt-data'
 import type { CartLine } from '@/types/cart'
 import type { BusinessProfile } from '@/types/profile'
 
@@ -19,11 +20,6 @@ export interface SuccessReceipt {
 }
 
 type FormatMoney = (amount: number) => string
-
-export const addressOf = (business: BusinessProfile | null): string =>
-  [business?.address_line_1, business?.address_line_2, business?.city, business?.postal_code]
-    .filter(Boolean)
-    .join(', ')
 
 // All that a customer reads goes through these, so that no name can be taken for markup.
 

@@ -1,8 +1,8 @@
+import { addressOf } from '@/services/domain/receipt-service/receipt-data'
 import { checkReceiptExists, saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
 import { useAppStore } from '@/store/useAppStore'
 import type { Json } from '@/types/database'
 
-import { addressOf } from './receipt-html'
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 
 /** The automatic record of a sale, once for each payment. One that only this device knows gets none. */

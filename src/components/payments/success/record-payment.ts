@@ -1,5 +1,9 @@
 import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
-import { generateUniqueReference, type RecordedPayment } from '@/services/domain/payments/payment-record'
+import {
+  clientTxnIdOf,
+  generateUniqueReference,
+  type RecordedPayment,
+} from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { isDeviceOnline } from '@/services/domain/pos-service/catalog-pattern'
 import { supabase } from '@/services/platform/supabase'
@@ -93,7 +97,10 @@ async function recordSale(handedOver: HandedOverPayment): Promise<RecordedSale |
     }
     default: {
       const paid = await waitForSnippePayment(pending, handedOver)
-      return { ...sale, payment: await recordByHand(handedOver, paid.note), reference: paid.reference }
+      // The customer pays a reference once, however often this screen is loaded.
+      const { clientTxnId = clientTxnIdOf(paid.reference) } = handedOver
+      const payment = await recordByHand({ ...handedOver, clientTxnId }, paid.note)
+      return { ...sale, payment, reference: paid.reference }
     }
   }
 }

@@ -48,14 +48,18 @@ afterEach(async () => {
 const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, ...params }: PaymentSuccessParams & { quantity?: number } = {}) {
+function open({
+  quantity = 2,
+  id,
+  ...params
+}: PaymentSuccessParams & { quantity?: number; id?: string } = {}) {
   const cart = createCart()
   cart.getState().addItem(tea)
   const handedOver = readPaymentSuccessParams({
     ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
     clientTxnId: randomUUID(),
     ...params,
-    cartItems: [sodas(soda, quantity)] as unknown as CartLine[],
+    cartItems: [{ ...sodas(soda, quantity), id }] as unknown as CartLine[],
   })
   const recording = createRecording(handedOver, cart)
   const close = recording.show()
@@ -182,6 +186,17 @@ describe('a split', () => {
     expect(await open({ ...part, clientTxnId: last.clientTxnId }).recorded()).toEqual(sale)
     const parts = [{ amount: 666.66 }, { amount: 666.66 }, { amount: 666.68 }]
     expect(await readSales()).toMatchObject([{ amount: 2000, payment_parts: parts }])
+  })
+
+  test.each([
+    { goods: 'its own goods', id: tea.variations![0]!.id, left: 0 },
+    { goods: "the next customer's", id: 'soda', left: 1 },
+  ])('ends with $goods in the cart: $left left', async ({ id, left }) => {
+    split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
+    await open({ ...part, id }).isAt('part paid')
+    const last = open({ ...part, id })
+    await last.recorded()
+    expect(last.cart().items).toHaveLength(left)
   })
 
   test('that has ended meanwhile takes no part', async () => {

@@ -5,6 +5,7 @@ import type { CartStore } from '@/services/domain/cart/cart-store'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { queryRecords } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
+import type { CartLine } from '@/types/cart'
 
 import { findKeptPayment, keepOutcome, keepPayment } from './kept-payment'
 import { saveReceiptRecordToDatabase } from './receipt-record'
@@ -36,6 +37,9 @@ async function findOnDevice({
 export function createRecording(handedOver: HandedOverPayment, cart: CartStore) {
   const { clientTxnId, cartItems, pending, snippeCheckoutUrl } = handedOver
   const sold = cart.getState().items
+  const isOfCart = ({ id }: CartLine) => sold.some((line) => line.id === id)
+  // A split may be that of an earlier sale, paid to its end while the next customer's goods lie in the cart.
+  const isCartPaid = pending !== 'split' || cartItems.length === 0 || cartItems.some(isOfCart)
   const earlier = findKeptPayment(clientTxnId)?.sale
   const progress = createStore<Progress>(() =>
     earlier ? { step: 'recorded', sale: earlier } : { step: 'recording' },
@@ -45,7 +49,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
   function finish(sale: RecordedSale) {
     keepOutcome(clientTxnId, sale)
     // Whichever way the cashier leaves, what is paid must not be charged again. The next cart is left alone.
-    if (sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()
+    if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()
     progress.setState({ step: 'recorded', sale })
   }
 
@@ -84,6 +88,7 @@ export function createRecording(handedOver: HandedOverPayment, cart: CartStore) 
 
   return {
     progress,
+    isCartPaid,
     /** Of the screen's first moment. Gives what is to be called at its last. */
     show() {
       isShown = true

@@ -1,9 +1,13 @@
-import { signInNewOwner } from '../../../../test/owner-session'
+import { openShop, signInNewOwner } from '../../../../test/owner-session'
 
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+
 import { operator } from '../../../../test/backend'
+import { readPaymentSuccessParams } from '../payment-success-params'
+import { recordPayment } from './record-payment'
 import { waitForSnippePayment } from './snippe-payment'
 
 // A gateway that tells how far a payment is: one status for each time that it is asked, the last one for ever
@@ -78,3 +82,17 @@ test.each([
     expect(waited.every((ms) => ms === 5000)).toBe(true)
   },
 )
+
+test('what a customer has paid once is one sale, however often the screen is loaded', async () => {
+  statuses = ['completed']
+  openShop()
+  const { decision } = usePosRuntimePolicyStore.getState()
+  usePosRuntimePolicyStore.setState({
+    decision: { ...decision, mode: 'online-verified' },
+    terminalLocked: false,
+  })
+  const payment = { ...push, amount: '500', paymentType: 'M-Pesa', pending: 'snippe_mobile' }
+  const sale = await recordPayment(readPaymentSuccessParams(payment))
+  expect(sale).toMatchObject({ reference: 'SN-1', payment: { id: expect.any(Number) } })
+  expect(await recordPayment(readPaymentSuccessParams(payment))).toEqual(sale)
+})

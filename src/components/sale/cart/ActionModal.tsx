@@ -37,6 +37,7 @@ export function ActionModal({ visible, onClose, actions, title }: ActionModalPro
             <PressableOpacity
               key={id}
               variant="active"
+              accessibilityLabel={label}
               onPress={() => {
                 onPress()
                 onClose()

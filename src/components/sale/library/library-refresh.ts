@@ -10,11 +10,16 @@ export function refreshLibrary(): void {
   }
 }
 
+export const ITEM_CREATED_EVENT = 'ITEM_CREATED'
+export const ITEM_UPDATED_EVENT = 'ITEM_UPDATED'
+export const CATEGORY_CREATED_EVENT = 'CATEGORY_CREATED'
+export const CATEGORY_UPDATED_EVENT = 'CATEGORY_UPDATED'
+
 const EDITS = {
-  ITEM_CREATED: '[LibraryTab] Item created event received, refreshing data',
-  ITEM_UPDATED: '[LibraryTab] Item updated event received, refreshing data',
-  CATEGORY_CREATED: '[LibraryTab] Category created event received, refreshing data',
-  CATEGORY_UPDATED: '[LibraryTab] Category updated event received, refreshing data',
+  [ITEM_CREATED_EVENT]: '[LibraryTab] Item created event received, refreshing data',
+  [ITEM_UPDATED_EVENT]: '[LibraryTab] Item updated event received, refreshing data',
+  [CATEGORY_CREATED_EVENT]: '[LibraryTab] Category created event received, refreshing data',
+  [CATEGORY_UPDATED_EVENT]: '[LibraryTab] Category updated event received, refreshing data',
 } satisfies Partial<Record<keyof AppEvents, string>>
 
 /** What is edited on other screens is for sale at once. */

@@ -1,4 +1,4 @@
-import { use, useCallback, useState } from 'react'
+import { use, useCallback, useRef, useState } from 'react'
 
 import { useItemIdsWithModifiers } from '@/hooks/queries/useModifiers'
 import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
@@ -10,17 +10,36 @@ import { ItemCustomizationModal } from '../pickers/ItemCustomizationModal'
 import { VariationSelectionModal } from '../pickers/VariationSelectionModal'
 import { findPlainLine, outcomeOfTap } from './item-offer'
 
+/** Once after a start, and no longer: customers are waiting. */
+const PATIENCE_MS = 3000
+
+/** Whether an item has options. A register that has just been opened may still be finding out. */
+function useHasModifiers() {
+  const { data: known, refetch } = useItemIdsWithModifiers()
+  const late = useRef<Promise<Set<string> | undefined>>(null)
+  const askOnce = useCallback(
+    () =>
+      (late.current ??= Promise.race([
+        refetch().then(({ data }) => data),
+        new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS)),
+      ])),
+    [refetch],
+  )
+  return { known, askOnce }
+}
+
 const pickers = { customize: ItemCustomizationModal, 'choose-variation': VariationSelectionModal }
 
 /** What a tap on an item does, and the picker that it may open. A change of the cart makes no new `tapItem`. */
 export function useItemTap() {
   const cart = use(POSCartContext)
   const addItem = usePOSCart((sale) => sale.addItem)
-  const { data: itemIdsWithModifiers } = useItemIdsWithModifiers()
+  const { known, askOnce } = useHasModifiers()
   const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof pickers } | null>(null)
 
   const tapItem = useCallback(
-    (item: CatalogItem) => {
+    async (item: CatalogItem) => {
+      const itemIdsWithModifiers = known ?? (await askOnce())
       const outcome = outcomeOfTap(item, {
         hasModifiers: itemIdsWithModifiers?.has(item.id) ?? false,
         allowOutOfStockSales: useCheckoutSettingsStore.getState().allowOutOfStockSales,
@@ -33,7 +52,7 @@ export function useItemTap() {
       if (line) updateItemQuantity(line.id, line.quantity + 1)
       else addItem(item, outcome.variation)
     },
-    [cart, addItem, itemIdsWithModifiers],
+    [cart, addItem, known, askOnce],
   )
 
   const Picker = picked && pickers[picked.from]

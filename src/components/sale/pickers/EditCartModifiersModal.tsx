@@ -43,7 +43,8 @@ function ModifierEditor({ itemId, itemName, initialModifiers, onSave, onClose }:
 
   const total = optionsTotal(modifiers)
   const save = () => {
-    onSave(modifiers)
+    // Groups that cannot be read look like none, and the customer has chosen already.
+    if (groups.length > 0) onSave(modifiers)
     onClose()
   }
 

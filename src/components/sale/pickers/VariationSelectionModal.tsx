@@ -5,7 +5,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePalette } from '@/hooks/usePalette'
-import { availableStockOf } from '@/services/domain/cart/line-stock'
+import { getAvailableStock } from '@/services/domain/cart/line-stock'
 import { showAlert } from '@/services/platform/device/alert'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 
@@ -42,7 +42,7 @@ function VariationSelection({ item, onClose, onAddToCart }: VariationSelectionPr
     const wanted = next(quantity)
     if (wanted < 0) return
     if (variation && wanted > choice.cap(wanted)) {
-      showAlert('Insufficient stock', `Only ${availableStockOf(item, variation)} units available.`)
+      showAlert('Insufficient stock', `Only ${getAvailableStock(item, variation)} units available.`)
     }
     choice.changeQuantity(next)
   }

@@ -118,6 +118,19 @@ test('the variation picker says how many there are', () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
+test('a line keeps its options when there are none to choose from', () => {
+  queryClient.setQueryData(queryKeys.modifiers.forItem(item.id), [])
+  const line = {
+    itemId: item.id,
+    itemName: item.name,
+    initialModifiers: [{ option_id: 'Oat' } as CartLineModifier],
+  }
+  render(<EditCartModifiersModal visible {...line} onSave={onSave} onClose={onClose} />, around)
+  fireEvent.press(screen.getByRole('button', { name: 'Save changes' }))
+  expect(onClose).toHaveBeenCalledTimes(1)
+  expect(onSave).not.toHaveBeenCalled()
+})
+
 test('the options of a line start as they are, and an opener that draws again changes nothing', () => {
   const oat: CartLineModifier = {
     option_id: 'Oat',

@@ -1,4 +1,4 @@
-import { availableStockOf, isStockTracked } from '@/services/domain/cart/line-stock'
+import { getAvailableStock, isTrackedVariation } from '@/services/domain/cart/line-stock'
 import { normalizeStockQuantity } from '@/services/platform/database/engine'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 
@@ -13,9 +13,9 @@ export function capQuantity(
 ): number {
   const quantity = Math.max(1, normalizeStockQuantity(wanted))
   const stocked = variation ?? item
-  return allowOutOfStockSales || !isStockTracked(item, stocked)
+  return allowOutOfStockSales || !isTrackedVariation(item, stocked)
     ? quantity
-    : Math.min(quantity, Math.max(1, availableStockOf(item, stocked)))
+    : Math.min(quantity, Math.max(1, getAvailableStock(item, stocked)))
 }
 
 /** What a picker opens with. The default variation of the catalog plays no part. */

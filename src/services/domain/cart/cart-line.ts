@@ -1,7 +1,7 @@
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
 
-import { availableStockOf, isStockTracked } from './line-stock'
+import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 /** The options of a stored ticket may lack a price or a quantity. */
 const modifiersTotalOf = (modifiers: CartLineModifier[] = []): number =>
@@ -115,7 +115,7 @@ export function newLine(
     quantity,
     totalPrice: 0,
     image_url: item.image_url,
-    track_stock: isStockTracked(item, variation),
+    track_stock: isTrackedVariation(item, variation),
     is_taxable: item.is_taxable ?? true,
     user_id: item.user_id,
     created_at: item.created_at,
@@ -125,7 +125,7 @@ export function newLine(
       id: variation_id,
       name: variationName,
       price,
-      stock_quantity: availableStockOf(item, variation),
+      stock_quantity: getAvailableStock(item, variation),
       track_stock,
     },
     category_id: item.category_id,

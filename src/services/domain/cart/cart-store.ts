@@ -15,7 +15,7 @@ import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
 import { noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
-import { availableStockOf, isStockTracked } from './line-stock'
+import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
 
@@ -140,9 +140,9 @@ export function createCart() {
 
         const { items } = get()
         const held = rules.findLineFor(items, variation.id, modifiers)
-        const available = availableStockOf(item, variation)
+        const available = getAvailableStock(item, variation)
         const wanted = normalizeStockQuantity(held?.quantity) + quantity
-        if (wanted > available && isStockTracked(item, variation) && !mayExceedStock()) {
+        if (wanted > available && isTrackedVariation(item, variation) && !mayExceedStock()) {
           tellStock(item.name, available)
           return false
         }

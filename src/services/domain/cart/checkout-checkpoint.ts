@@ -1,4 +1,6 @@
+import { showAlert } from '@/services/platform/device/alert'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { formatCurrency } from '@/store/format-currency'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
 export const CHECKOUT_RECOVERY_MAX_AGE_MS = 2 * 60 * 60 * 1000
@@ -32,15 +34,22 @@ export function clearCheckoutCheckpoint(userId?: string | null, locationId?: str
   if (userId && locationId) kvStorage.remove(keyOf(userId, locationId))
 }
 
+/** Of a split that is given up: money has been taken, and nobody but the cashier can know for what. */
+export function tellUnrecorded(results: SplitPartResult[]): void {
+  const paid = results.reduce((sum, { amount }) => sum + amount, 0)
+  if (paid === 0) return
+  showAlert(
+    'Split payment not finished',
+    `${formatCurrency(paid)} was taken for a sale that was never finished. This money is not recorded.`,
+  )
+}
+
 /** One that is too old or not understood is deleted. */
 export function loadCheckoutCheckpoint(userId: string, locationId: string): CheckoutCheckpoint | null {
   const stored = kvStorage.getJSON<CheckoutCheckpoint>(keyOf(userId, locationId))
-  const isValid =
-    stored?.version === 1 &&
-    stored.userId === userId &&
-    stored.locationId === locationId &&
-    Date.now() - stored.updatedAt <= CHECKOUT_RECOVERY_MAX_AGE_MS
-  if (isValid) return stored
+  const isUnderstood = stored?.version === 1 && stored.userId === userId && stored.locationId === locationId
+  if (isUnderstood && Date.now() - stored.updatedAt <= CHECKOUT_RECOVERY_MAX_AGE_MS) return stored
   clearCheckoutCheckpoint(userId, locationId)
+  if (isUnderstood) tellUnrecorded(stored.results)
   return null
 }

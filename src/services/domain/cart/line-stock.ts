@@ -6,12 +6,12 @@ interface Stocked {
 }
 
 /** Both must be tracked; a missing flag counts as such. */
-export const isStockTracked = (item: Stocked, variation: Stocked): boolean =>
+export const isTrackedVariation = (item: Stocked, variation: Stocked): boolean =>
   asSqlBoolean(item.track_stock, true) === 1 && asSqlBoolean(variation.track_stock, true) === 1
 
-export const availableStockOf = (item: Stocked, variation: Stocked): number =>
+export const getAvailableStock = (item: Stocked, variation: Stocked): number =>
   normalizeStockQuantity(variation.stock_quantity ?? item.stock_quantity)
 
 /** Whether a register that sells only what it has must refuse it. */
 export const isSoldOut = (item: Stocked, variation: Stocked): boolean =>
-  isStockTracked(item, variation) && availableStockOf(item, variation) === 0
+  isTrackedVariation(item, variation) && getAvailableStock(item, variation) === 0

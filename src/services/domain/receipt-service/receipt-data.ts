@@ -102,11 +102,11 @@ export function parseReceiptModifiers(stored: unknown): ReceiptModifier[] {
   })
 }
 
-function addressOf(profile: Partial<BusinessProfile>): string {
-  const { address_line_1, address_line_2, city, postal_code, location_type } = profile
-  const address = [address_line_1, address_line_2, city, postal_code].filter(Boolean).join(', ')
-  return address || (location_type === 'Mobile location' ? 'Mobile Business' : 'Business Address')
-}
+/** In one line, as far as it is known. */
+export const addressOf = (profile: Partial<BusinessProfile> | null): string =>
+  [profile?.address_line_1, profile?.address_line_2, profile?.city, profile?.postal_code]
+    .filter(Boolean)
+    .join(', ')
 
 const toReceiptItem = (line: ReceiptLineInput): HtmlReceiptItem => ({
   id: line.id,
@@ -149,7 +149,9 @@ export async function createReceiptDataFromPayment(
     businessName: profile.business_name || 'Your Business',
     businessOwner: profile.username || 'Business Owner',
     businessType: profile.business_type || undefined,
-    businessAddress: addressOf(profile),
+    businessAddress:
+      addressOf(profile) ||
+      (profile.location_type === 'Mobile location' ? 'Mobile Business' : 'Business Address'),
     businessPhone: profile.mobile_number || undefined,
     ...(cashier && {
       cashierName: joinNames(cashier.preferred_name, cashier.last_name),
