@@ -19,7 +19,7 @@ export async function openBareDatabase() {
     `SELECT sql FROM sqlite_master WHERE sql IS NOT NULL ORDER BY type DESC`,
   )
   const bare = new Database(join(folder, `bare-${++opened}.db`))
-  bare.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF;')
+  bare.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = OFF;')
   for (const { sql } of schema) bare.exec(sql)
   return bare
 }

@@ -10,6 +10,7 @@ import { findStoredSession, forgetStoredSession } from '@/services/platform/stor
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
 import { useAuthStore } from '@/store/useAuthStore'
+import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 
@@ -174,6 +175,20 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     )
   }
 
+  /** The clock was stopped for a sign-out that did not come about. */
+  async function clockInAgain(): Promise<void> {
+    const { currentTeamMember: member, setActiveTeamContext } = useTeamStore.getState()
+    if (!member) return
+    const location = useLocationStore.getState().currentLocation
+    try {
+      const session = await teamService.clockIn(member.id, location?.name, undefined, location?.id)
+      setActiveTeamContext(session, member)
+    } catch (error) {
+      console.error('[Auth] Failed to clock in again after a refused sign-out:', error)
+      setActiveTeamContext(null, null)
+    }
+  }
+
   async function endBackendSession(): Promise<void> {
     const session = await findStoredSession()
     if (await isOnline()) {
@@ -197,8 +212,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     try {
       await endBackendSession()
     } catch (error) {
-      // The clocks are closed by now: whoever stays clocks in again.
-      useTeamStore.getState().setActiveTeamContext(null, null)
+      await clockInAgain()
       throw error
     }
     await inTurn(leave)

@@ -5,6 +5,7 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { asyncStore } from '@/services/platform/device/async-store'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { fastStorage, persistedStoreStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
@@ -55,7 +56,8 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   usePOSDataStore.setState({ itemsCount: 12 })
   useTicketStore.setState({ activeKitchenStatus: 'completed' })
   useTransactionStore.setState({ searchQuery: '0712' })
-  useSplitPaymentStore.setState({ isActive: true, recoveryUserId: 'ali', recoveryLocationId: 'harbour' })
+  const results = [{ amount: 40, paymentType: 'Cash Payment', paymentMethod: 'Cash' }]
+  useSplitPaymentStore.setState({ results, recoveryUserId: 'ali', recoveryLocationId: 'harbour' })
   useExpenseStore.setState({ expenseFilter: 'overdue' })
   const scoped = [
     scopedStorageKey('checkout-recovery', 'ali', 'harbour'),
@@ -73,6 +75,8 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   const wipes = [clearAllCachedDataOnSignOut(queryClient), clearAllCachedDataOnSignOut(queryClient)]
   expect(await Promise.all(wipes)).toEqual([true, true])
 
+  // Money of half a split is on no record.
+  expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/40\.00 was taken/) }])
   for (const store of stores) expect(store.getState()).toEqual(store.getInitialState())
   expect(fastStorage.getAllKeys().sort()).toEqual([...settingsOfTheDevice].sort())
   expect(await asyncStore.getItem('cached_user')).toBeNull()

@@ -229,7 +229,7 @@ const keepCopy = (session: Session) =>
     console.warn('[syncOfflineData] The restored session was not cached:', error),
   )
 
-const findStoredSession = async () => (await supabase.auth.getSession()).data.session
+const findUsableSession = async () => (await supabase.auth.getSession()).data.session
 
 /**
  * After an offline start the backend client holds no session: this gives it the cached one, or a refreshed one.
@@ -237,7 +237,7 @@ const findStoredSession = async () => (await supabase.auth.getSession()).data.se
  */
 export async function ensureOnlineSupabaseSession(): Promise<boolean> {
   try {
-    if (isReal(await findStoredSession())) return true
+    if (isReal(await findUsableSession())) return true
 
     const cached = await getAuthDataFromSQLite()
     if (cached?.access_token && cached.refresh_token) {
@@ -256,7 +256,7 @@ export async function ensureOnlineSupabaseSession(): Promise<boolean> {
       await keepCopy(data.session)
       return true
     }
-    return isReal(await findStoredSession())
+    return isReal(await findUsableSession())
   } catch (error) {
     console.error('[syncOfflineData] Unable to restore Supabase session before sync:', error)
     return false

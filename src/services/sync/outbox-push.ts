@@ -61,7 +61,7 @@ function check<Answer extends { error: unknown }>(answer: Answer): Answer {
 async function dropOldStock(item: SyncQueueItem, change: Row): Promise<Row> {
   const { stock_quantity, updated_at, ...rest } = change
   if (item.table_name !== 'pos_variations' || stock_quantity === undefined) return change
-  await sendMovementsBefore(item.created_at, item.record_id)
+  await sendMovementsBefore(item.record_id, item.created_at)
   const { data } = check(await tableOf(item).select('updated_at').eq('id', item.record_id).maybeSingle())
   const changedAt = Date.parse(data?.updated_at ?? '')
   if (!(changedAt > Date.parse(String(updated_at)))) return change

@@ -144,6 +144,14 @@ describe('updateItem', () => {
     await change({ stock_quantity: 8 })
     await syncPendingInventoryMovements(userId)
     expect(await readStock()).toBe(8)
+
+    // Counted offline and not sent yet, it would look outdated beside the row with the newer price.
+    goOffline()
+    await change({ stock_quantity: 5 })
+    jest.mocked(globalThis.fetch).mockRestore()
+    reportNetworkState({ isConnected: true, isInternetReachable: true })
+    await change({ price: 1300 })
+    expect(await readStock()).toBe(5)
   })
 
   test('offline it waits in the outbox', async () => {

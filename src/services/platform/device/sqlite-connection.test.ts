@@ -72,6 +72,19 @@ describe.each([
   })
 })
 
+test('after a full disk nothing more of the transaction is written, also when the failure is let pass', async () => {
+  jest.spyOn(console, 'warn').mockImplementation()
+  const db = connect(openHandle(join(folder, 'full')))
+  await db.exec('CREATE TABLE parts (id TEXT PRIMARY KEY, parent TEXT); PRAGMA max_page_count = 10')
+  const writing = db.exclusive(async (tx) => {
+    await add(tx, 'first')
+    await add(tx, 'too big', 'x'.repeat(100_000)).catch(() => undefined)
+    await add(tx, 'late').catch(() => undefined)
+  })
+  await expect(writing).rejects.toThrow('no transaction is active')
+  expect(await ids(db)).toEqual([])
+})
+
 test('a second handle reads on while a long transaction runs', async () => {
   const path = join(folder, 'long')
   const db = connect(openHandle(path), openHandle(path))

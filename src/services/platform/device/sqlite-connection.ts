@@ -6,6 +6,7 @@ type SqliteValue = string | number | null
 /** What a platform's own SQLite offers: one handle on a file. */
 export interface SqliteHandle {
   exec(sql: string): Promise<unknown>
+  isInTransaction(): Promise<boolean>
   prepare(sql: string): Promise<SqliteStatement>
 }
 
@@ -73,9 +74,16 @@ function atomically(begin: string, keep: string, undo: string) {
       })
     // What the task left running when it failed would otherwise be written after the rollback, and stay.
     const steps: TaskQueue = (step) =>
-      turns(() => {
+      turns(async () => {
         if (hasEnded) throw new Error('This transaction has already ended')
-        return step()
+        try {
+          return await step()
+        } catch (error) {
+          // SQLite undoes everything by itself after some failures, such as a full disk. Whoever lets the failure pass
+          // would write the rest outside any transaction, and it would stay.
+          hasEnded = !(await writer.isInTransaction())
+          throw error
+        }
       })
     await writer.exec(begin)
     try {
@@ -83,7 +91,6 @@ function atomically(begin: string, keep: string, undo: string) {
       await end(keep)
       return result
     } catch (error) {
-      // SQLite has already rolled back by itself after some failures, such as a full disk.
       await end(undo).catch((reason) => console.warn('Rollback:', reason))
       throw error
     }
@@ -99,6 +106,7 @@ function keepingStatements(handle: SqliteHandle) {
   const idle = new Map<string, { statement: SqliteStatement; placeholders: number }>()
   return {
     exec: (sql: string) => handle.exec(sql),
+    isInTransaction: () => handle.isInTransaction(),
     async use<T>(
       sql: string,
       values: readonly unknown[] = [],

@@ -6,6 +6,7 @@ export async function openHandle(name: string, options?: SQLiteOpenOptions): Pro
   const database = await openDatabaseAsync(name, options)
   return {
     exec: (sql) => database.execAsync(sql),
+    isInTransaction: () => database.isInTransactionAsync(),
     prepare: async (sql) => {
       const statement = await database.prepareAsync(sql)
       return {

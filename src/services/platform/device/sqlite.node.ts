@@ -18,6 +18,7 @@ export function openHandle(path: string): SqliteHandle {
   database.pragma('foreign_keys = OFF') // better-sqlite3 alone begins with references enforced
   return {
     exec: async (sql) => asOwnError(() => database.exec(sql)),
+    isInTransaction: async () => database.inTransaction,
     prepare: async (sql) => {
       const statement = asOwnError(() => database.prepare<unknown[]>(sql))
       // better-sqlite3 refuses `run` for a statement that answers rows, and `all` for one that answers none.

@@ -1,0 +1,166 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+
+import { type Account, signUpOwner } from '../../../test/backend'
+import type { Mishaps, Order, Ware } from '../../../test/driven-register'
+
+const folder = mkdtempSync(join(tmpdir(), 'registers-'))
+const running = new Set<ChildProcess>()
+afterAll(() => {
+  for (const register of running) register.kill('SIGKILL')
+  rmSync(folder, { recursive: true, force: true })
+})
+
+/** Whole numbers from 0 up to the limit, the same ones for the same seed. */
+function createDice(seed: number) {
+  let state = seed
+  return (limit: number) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * limit)
+  }
+}
+
+const noMishaps: Mishaps = { requests: [] }
+
+/** Null when the register did not live to answer. */
+const ask = (register: ChildProcess, order: Order, ahead = noMishaps) =>
+  new Promise<{ result: unknown } | null>((answer, fail) => {
+    const onExit = () => answer(null)
+    register.once('exit', onExit)
+    register.once('message', (message: { result: unknown; error?: string }) => {
+      register.off('exit', onExit)
+      if (message.error) fail(new Error(`${order.do}: ${message.error}`))
+      else answer(message)
+    })
+    // One that has just died takes no order, and says so itself.
+    register.send({ order, ahead }, () => undefined)
+  })
+
+/** Is restarted on the same files whenever it has died, and is then told the same again, as a cashier would. */
+function createRegister(opening: Order) {
+  let register: ChildProcess | null = null
+  let connection: Order = { do: 'connect', isOnline: true }
+  const files = mkdtempSync(join(folder, 'register-'))
+
+  async function start(): Promise<ChildProcess> {
+    const started = fork(resolve('test/driven-register.ts'), {
+      execArgv: ['--import', 'tsx'],
+      env: { ...process.env, REGISTER_DATA_DIR: files },
+    })
+    running.add(started)
+    started.once('exit', () => {
+      running.delete(started)
+      register = null
+    })
+    await ask(started, opening)
+    await ask(started, connection)
+    return started
+  }
+
+  return async function tell(order: Order, ahead?: Mishaps): Promise<unknown> {
+    if (order.do === 'connect') connection = order
+    register ??= await start()
+    const answer = await ask(register, order, ahead)
+    return answer ? answer.result : tell(order)
+  }
+}
+
+async function stockWare({ client }: Account, location_id: string): Promise<Ware> {
+  const ware = { itemId: randomUUID(), variationId: randomUUID() }
+  const item = { id: ware.itemId, name: 'Soda', location_id }
+  await client.from('pos_items').insert(item).throwOnError()
+  const variation = { id: ware.variationId, item_id: item.id, price: 1000, stock_quantity: 1000, location_id }
+  await client.from('pos_variations').insert(variation).throwOnError()
+  return ware
+}
+
+const readBooks = async ({ client }: Account) => ({
+  sales: (
+    await client
+      .from('payments')
+      .select('reference, amount, payment_items(quantity), payment_parts(amount)')
+      .order('reference')
+      .throwOnError()
+  ).data,
+  wares: (await client.from('pos_variations').select('id, price, stock_quantity').order('id').throwOnError())
+    .data,
+})
+
+const stepCount = 30
+/** `SEEDS=3,4,5` tries others. */
+const seeds = String(process.env.SEEDS ?? '1,2')
+  .split(',')
+  .map((seed) => ({ seed: Number(seed) }))
+
+test.each(seeds)('two registers and many mishaps: each sale counts once, seed $seed', async ({ seed }) => {
+  const roll = createDice(seed)
+  const owner = await signUpOwner()
+  const { email, password } = owner
+  const locationId = randomUUID()
+  const registers = [1, 2].map(() => createRegister({ do: 'open', email, password, locationId }))
+  for (const tell of registers) await tell({ do: 'sync' })
+
+  // Both sell the first ware, and one of them prices it. Each has another that it alone sells, counts and prices.
+  const wares = [0, 1, 2].map(() => stockWare(owner, locationId))
+  const stocked = await Promise.all(wares)
+  for (const tell of registers) await tell({ do: 'sync' })
+  const books = stocked.map(({ variationId }) => ({ id: variationId, price: 1000, stock_quantity: 1000 }))
+  const sales: { reference: string }[] = []
+
+  for (let step = 0; step < stepCount; step++) {
+    const who = roll(2)
+    const which = roll(2) && who + 1
+    const [ware, book] = [stocked[which]!, books[which]!]
+    const requests = Array.from({ length: 15 }, () =>
+      roll(8) ? 'answered' : roll(2) ? 'lost' : 'unanswered',
+    )
+    const ahead = { requests, statementsLeft: roll(6) ? undefined : roll(40) } as Mishaps
+    const tell = (order: Order) => registers[who]!(order, ahead)
+
+    const quantity = 1 + roll(3)
+    const sold = { amount: quantity * 1000, payment_items: [{ quantity }] }
+    const id = randomUUID()
+    switch (roll(7)) {
+      case 0:
+      case 1:
+        await tell({ do: 'sell', ware, quantity, clientTxnId: id })
+        sales.push({ reference: `CASH-${id}`, ...sold, payment_parts: [] } as never)
+        book.stock_quantity -= quantity
+        break
+      case 2: {
+        await tell({ do: 'split', ware, quantity, reference: `SPLIT-${id}` })
+        const part = { amount: quantity * 500 }
+        sales.push({ reference: `SPLIT-${id}`, ...sold, payment_parts: [part, part] } as never)
+        book.stock_quantity -= quantity
+        break
+      }
+      case 3:
+        if (which === 0 && who === 1) break
+        book.price = 1001 + step
+        await tell({ do: 'edit', ware, price: book.price })
+        break
+      case 4:
+        if (which === 0) break
+        book.stock_quantity = 500 + step
+        await tell({ do: 'edit', ware, stock_quantity: book.stock_quantity })
+        break
+      case 5:
+        await tell({ do: 'connect', isOnline: roll(2) === 0 })
+        break
+      default:
+        await tell({ do: 'sync' })
+    }
+  }
+
+  for (const tell of [...registers, ...registers]) {
+    await tell({ do: 'connect', isOnline: true })
+    expect(await tell({ do: 'sync' })).toBe(true)
+  }
+  sales.sort((one, other) => (one.reference < other.reference ? -1 : 1))
+  books.sort((one, other) => (one.id < other.id ? -1 : 1))
+  expect(await readBooks(owner)).toEqual({ sales, wares: books })
+  for (const tell of registers) expect(await tell({ do: 'read' })).toEqual({ unsent: [], wares: books })
+})

@@ -1,0 +1,141 @@
+import '../bench/node-variants'
+import './register-settings'
+
+import Database from 'better-sqlite3'
+
+import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
+import { recordSplitPayment, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
+import { updateItem } from '@/services/domain/pos-service/update-item'
+import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
+import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/database/engine'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { supabase } from '@/services/platform/supabase'
+import { syncService } from '@/services/sync/sync-run'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import type { Location } from '@/types/location'
+
+// A register in a process of its own, which does what the test that started it says, and suffers what it says.
+
+export interface Ware {
+  itemId: string
+  variationId: string
+}
+
+export type Order =
+  | { do: 'open'; email: string; password: string; locationId: string }
+  | { do: 'connect'; isOnline: boolean }
+  | { do: 'sell'; ware: Ware; quantity: number; clientTxnId: string }
+  | { do: 'split'; ware: Ware; quantity: number; reference: string }
+  | { do: 'edit'; ware: Ware; price?: number; stock_quantity?: number }
+  | { do: 'sync' }
+  | { do: 'read' }
+
+export interface Mishaps {
+  /** What becomes of the next requests: lost on the way there, or on the way back when the backend has done its part. */
+  requests: ('answered' | 'lost' | 'unanswered')[]
+  /** The register dies before the next local statement but so many. */
+  statementsLeft?: number
+}
+
+let isOnline = true
+let mishaps: Mishaps = { requests: [] }
+
+const send = globalThis.fetch
+globalThis.fetch = async (...request) => {
+  const fate = String(request[0]).includes('/rest/') ? mishaps.requests.shift() : 'answered'
+  if (!isOnline || fate === 'lost') throw new TypeError('Network request failed')
+  const answer = await send(...request)
+  if (fate === 'unanswered') throw new TypeError('Network request failed')
+  return answer
+}
+
+function countStatement() {
+  if (mishaps.statementsLeft === undefined) return
+  if (mishaps.statementsLeft-- === 0) process.kill(process.pid, 'SIGKILL')
+}
+
+const { prepare, exec } = Database.prototype
+Database.prototype.exec = function (sql) {
+  countStatement()
+  return exec.call(this, sql)
+}
+Database.prototype.prepare = function (this: Database.Database, sql: string) {
+  const statement = prepare.call(this, sql)
+  const run = statement.run.bind(statement)
+  return Object.assign(statement, {
+    run(values: unknown[]) {
+      countStatement()
+      return run(values)
+    },
+  })
+} as typeof prepare
+
+let userId = ''
+
+async function open({ email, password, locationId }: Extract<Order, { do: 'open' }>) {
+  const { data, error } = await supabase.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  userId = data.user.id
+  updateCurrentUserId(userId)
+  useLocationStore.setState({ currentLocation: { id: locationId } as Location })
+  usePosRuntimePolicyStore.setState((state) => ({
+    decision: { ...state.decision, mode: 'online-verified' },
+    terminalLocked: false,
+  }))
+}
+
+const refreshCatalog = (owner: string, locationId: string) =>
+  refreshCatalogSnapshot(owner, locationId, { commit: commitCatalogSnapshot, publish: () => undefined })
+
+const linesOf = ({ itemId, variationId }: Ware, quantity: number) => [
+  { item_id: itemId, variation_id: variationId, name: 'Soda', price: 1000, quantity },
+]
+
+const unsent = `
+  SELECT 'payments' AS name FROM payments WHERE sync_status <> 'synced'
+  UNION ALL SELECT 'payment_items' FROM payment_items WHERE sync_status <> 'synced'
+  UNION ALL SELECT 'inventory_movements' FROM inventory_movements WHERE sync_status <> 'synced'
+  UNION ALL SELECT table_name FROM sync_queue WHERE status <> 'complete'`
+
+async function carryOut(order: Order): Promise<unknown> {
+  switch (order.do) {
+    case 'open':
+      return open(order)
+    case 'connect':
+      isOnline = order.isOnline
+      return reportNetworkState({ isConnected: isOnline, isInternetReachable: isOnline })
+    case 'sell': {
+      const { ware, quantity, clientTxnId } = order
+      const amount = quantity * 1000
+      const sale = [amount, `CASH-${clientTxnId}`, amount, null, 0, null, linesOf(ware, quantity)] as const
+      return storeCashPaymentInfo(...sale, null, clientTxnId)
+    }
+    case 'split': {
+      const { ware, quantity, reference } = order
+      const parts = ['Cash', 'Cheque'].map((paymentType) => ({ amount: quantity * 500, paymentType }))
+      const sale = [quantity * 1000, parts, linesOf(ware, quantity), null, 0, null] as const
+      return recordSplitPayment(...sale, isOnline, reference)
+    }
+    case 'edit': {
+      const { ware, price, stock_quantity } = order
+      return updateItem(ware.itemId, { variations: [{ id: ware.variationId, price, stock_quantity }] })
+    }
+    case 'sync':
+      return syncService.syncDataForUser(userId, refreshCatalog).catch(() => false)
+    case 'read':
+      return {
+        unsent: await executeSelectQuery(unsent),
+        wares: await executeSelectQuery('SELECT id, price, stock_quantity FROM pos_variations ORDER BY id'),
+      }
+  }
+}
+
+for (const method of ['log', 'warn', 'error'] as const) console[method] = () => undefined
+process.on('message', (message: { order: Order; ahead: Mishaps }) => {
+  mishaps = message.ahead
+  carryOut(message.order).then(
+    (result) => process.send!({ result: result ?? null }),
+    (error) => process.send!({ error: String(error) }),
+  )
+})
