@@ -1,48 +1,125 @@
 import { randomUUID } from 'node:crypto'
 
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import WebSocket from 'ws'
 
 export interface Owner {
   email: string
   password: string
 }
 
-/** A new business with a complete profile and nothing else. The page must show the register. */
-export async function openShop(page: Page, name: string): Promise<Owner> {
-  const { supabaseUrl, supabaseAnonKey: apikey } = await page.evaluate(
-    () =>
-      (globalThis as unknown as { REGISTER_SETTINGS: { supabaseUrl: string; supabaseAnonKey: string } })
-        .REGISTER_SETTINGS,
-  )
-  const owner = { email: `${randomUUID()}@example.com`, password: 'correct horse' }
-  const post = (path: string, data: object) =>
-    page.request.post(`${supabaseUrl}/auth/v1/${path}`, { headers: { apikey }, data, failOnStatusCode: true })
+export interface Shop extends Owner {
+  /** The owner at another device. */
+  office: SupabaseClient
+}
 
-  await post('signup', owner)
+interface Furnishing {
+  /** Without any, the register makes the first one. */
+  locations?: string[]
+  /** Prices by name; all are sold at the first location. */
+  items?: Record<string, number>
+  /** PINs by name. */
+  cashiers?: Record<string, string>
+}
+
+export const OWNER_PIN = '4444'
+
+interface Settings {
+  supabaseUrl: string
+  supabaseAnonKey: string
+}
+
+/** An account with a confirmed address, signed in at another device. */
+async function signUp(page: Page): Promise<Shop & { ownerId: string }> {
+  const { supabaseUrl, supabaseAnonKey } = await page.evaluate(
+    () => (globalThis as unknown as { REGISTER_SETTINGS: Settings }).REGISTER_SETTINGS,
+  )
+  const office = createClient(supabaseUrl, supabaseAnonKey, {
+    auth: { persistSession: false, autoRefreshToken: false },
+    realtime: { transport: WebSocket as never },
+  })
+  const owner = { email: `${randomUUID()}@example.com`, password: 'correct horse' }
+  const { error } = await office.auth.signUp(owner)
+  if (error) throw error
   const mails = await page.request.get(`${supabaseUrl}/mail?to=${owner.email}`)
   const [{ code }] = await mails.json()
-  const verified = await post('verify', { email: owner.email, token: code, type: 'email' })
-  const { access_token: token, user } = await verified.json()
-  await page.request.patch(`${supabaseUrl}/rest/v1/profiles?id=eq.${user.id}`, {
-    headers: { apikey, authorization: `Bearer ${token}` },
-    data: {
-      username: 'Asha',
-      mobile_number: '+255754210336',
-      business_name: name,
-      business_type: 'Retail',
-      location_type: 'Online',
-      country_id: 'TZ',
-    },
-    failOnStatusCode: true,
-  })
-  return owner
+  const verified = await office.auth.verifyOtp({ email: owner.email, token: code, type: 'email' })
+  if (verified.error) throw verified.error
+  return { ...owner, office, ownerId: verified.data.user!.id }
 }
+
+async function offer(office: SupabaseClient, location_id: string, prices: Record<string, number>) {
+  const wares = Object.entries(prices).map(([name, price]) => {
+    const shared = { price, location_id, track_stock: false }
+    const item = { id: randomUUID(), name, ...shared }
+    return { item, variation: { item_id: item.id, is_default: true, ...shared } }
+  })
+  await office
+    .from('pos_items')
+    .insert(wares.map(({ item }) => item))
+    .throwOnError()
+  await office
+    .from('pos_variations')
+    .insert(wares.map(({ variation }) => variation))
+    .throwOnError()
+}
+
+async function hire(office: SupabaseClient, owner_user_id: string, cashiers: Record<string, string>) {
+  await office.rpc('ensure_owner_team_member', { owner_user_id, requested_pin: OWNER_PIN }).throwOnError()
+  const roles = await office.from('job_roles').select('id').eq('name', 'Cashier').single().throwOnError()
+  const members = Object.entries(cashiers).map(([preferred_name, pin_code]) => ({
+    preferred_name,
+    pin_code,
+    job_role_id: roles.data.id,
+  }))
+  await office.from('team_members').insert(members).throwOnError()
+}
+
+/** A new business with a complete profile and what is asked for. The page must show the register. */
+export async function openShop(
+  page: Page,
+  name: string,
+  { locations = [], items, cashiers }: Furnishing = {},
+): Promise<Shop> {
+  const { ownerId, ...shop } = await signUp(page)
+  const { office } = shop
+  const profile = {
+    username: 'Asha',
+    mobile_number: '+255754210336',
+    business_name: name,
+    business_type: 'Retail',
+    location_type: 'Online',
+    country_id: 'TZ',
+  }
+  await office.from('profiles').update(profile).eq('id', ownerId).throwOnError()
+  if (items && locations.length === 0) locations = [name]
+  const places = locations.map((place, index) => ({
+    id: randomUUID(),
+    name: place,
+    is_default: index === 0,
+  }))
+  if (places.length > 0) await office.from('pos_locations').insert(places).throwOnError()
+  if (items) await offer(office, places[0]!.id, items)
+  if (cashiers) await hire(office, ownerId, cashiers)
+  return shop
+}
+
+/** Where the item is offered for sale. */
+export const itemButton = (page: Page, name: string): Locator =>
+  page.getByRole('button', { name: new RegExp(`^${name}, `) })
 
 /** From the first screen of a signed-out register. */
 export async function signIn(page: Page, { email, password }: Owner): Promise<void> {
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('Sign in').click()
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
-  await page.keyboard.press('Enter')
+  await button('Next').click()
   await page.getByRole('textbox', { name: 'Password' }).fill(password)
-  await page.keyboard.press('Enter')
+  await button('Sign in').click()
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByRole('tab', { name: 'More' }).click()
+  await page.getByRole('button', { name: /^Sign out/i }).click()
 }

@@ -34,6 +34,20 @@ test('one sync when the screen opens, one for each return of the network, none a
   expect(sync).toHaveBeenCalledTimes(2)
 })
 
+test('a network that returns during a run gets one of its own, also when that run fails', async () => {
+  let fail = (_reason: Error) => {}
+  const sync = jest.spyOn(syncService, 'syncDataForUser').mockResolvedValue(true)
+  sync.mockClear().mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
+  const { unmount } = renderHook(() => useSyncOnReconnect(), { wrapper })
+  await act(async () => undefined)
+  await network(false)
+  await network(true)
+  expect(sync).toHaveBeenCalledTimes(1)
+  await act(async () => fail(new Error('The network is gone')))
+  await waitFor(() => expect(sync).toHaveBeenCalledTimes(2))
+  unmount()
+})
+
 test('a stock count that one bad moment has left here is sent within a minute, without a new network', async () => {
   const sync = jest.spyOn(syncService, 'syncDataForUser').mockResolvedValue(true)
   const repeated = jest.spyOn(globalThis, 'setInterval')

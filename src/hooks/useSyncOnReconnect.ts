@@ -16,16 +16,25 @@ const LEFT_SALES_MS = 60_000
 export function useSyncOnReconnect(enabled = true) {
   const userId = useAuth().user?.id
   const isRunning = useRef(false)
+  const isWantedAgain = useRef(false)
 
   const syncData = useCallback(async (): Promise<boolean> => {
-    if (!enabled || !userId || isRunning.current) return false
+    if (!enabled || !userId) return false
+    // A run that gave up when the network was gone must not be all that its return gets.
+    isWantedAgain.current = isRunning.current
+    if (isRunning.current) return false
     isRunning.current = true
-    try {
-      if (!isOnlineState(await getNetworkState())) return false
-      return await syncService.syncDataForUser(userId, refreshAndPublishCatalogSnapshot)
-    } finally {
-      isRunning.current = false
-    }
+    const sync = async () =>
+      isOnlineState(await getNetworkState()) &&
+      syncService.syncDataForUser(userId, refreshAndPublishCatalogSnapshot)
+    let run: Promise<boolean>
+    do {
+      isWantedAgain.current = false
+      run = sync()
+      await run.catch(() => undefined) // The last one's failure reaches the caller.
+    } while (isWantedAgain.current)
+    isRunning.current = false
+    return run
   }, [enabled, userId])
 
   useEffect(() => {

@@ -23,6 +23,7 @@ export function ReceiptChoice({ handedOver, sale }: ReceiptChoiceProps) {
       <ThemedText style={styles.question}>How would you like your receipt?</ThemedText>
       <PressableOpacity
         variant="active"
+        accessibilityLabel="Print Receipt"
         disabled={isPrinting}
         onPress={handlePrintPDF}
         style={[styles.button, { backgroundColor: modalMutedSurface }, isPrinting && styles.busy]}

@@ -1,0 +1,54 @@
+import { expect, test } from '@playwright/test'
+
+import { itemButton, openShop, signIn } from './shop'
+
+test('the whole catalog is loaded before the register opens, and is there the next day without a backend', async ({
+  page,
+  context,
+}) => {
+  await page.goto('/')
+  const names = Array.from({ length: 80 }, (_, index) => `Soap ${index + 11}`)
+  const shop = await openShop(page, 'Harbour Store', {
+    items: Object.fromEntries(names.map((name) => [name, 900])),
+  })
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await context.route(/\/rest\/v1\/pos_items/, (request) => held.then(() => request.continue()))
+  await signIn(page, shop)
+  await expect(page.getByRole('progressbar', { name: 'Loading' })).toBeVisible()
+  await expect(page.getByRole('tab')).toHaveCount(0)
+  answer()
+
+  const findLastItem = async () => {
+    await expect(itemButton(page, 'Soap 11')).toBeVisible()
+    await expect(itemButton(page, 'Soap 90')).toHaveCount(0)
+    await page.getByRole('textbox', { name: 'Search items' }).fill('soap 90')
+    await expect(itemButton(page, 'Soap 90')).toBeVisible()
+  }
+  await findLastItem()
+
+  // No answer at all is worse than a refusal: whoever waits for it waits for long.
+  await context.route(/\/(auth|rest)\/v1\//, () => undefined)
+  await page.clock.install({ time: Date.now() + 24 * 3_600_000 })
+  await page.reload()
+  await findLastItem()
+})
+
+test('a price changed elsewhere is on the screen within seconds, also after a start from the device', async ({
+  page,
+}) => {
+  await page.goto('/')
+  const shop = await openShop(page, 'Harbour Store', { items: { Chai: 1500 } })
+  const setPrice = (price: number) =>
+    shop.office.from('pos_variations').update({ price }).gt('price', 0).throwOnError()
+
+  await signIn(page, shop)
+  await expect(itemButton(page, 'Chai')).toContainText('1,500')
+  await setPrice(1600)
+  await expect(itemButton(page, 'Chai')).toContainText('1,600')
+
+  await page.reload()
+  await expect(itemButton(page, 'Chai')).toContainText('1,600')
+  await setPrice(1700)
+  await expect(itemButton(page, 'Chai')).toContainText('1,700')
+})

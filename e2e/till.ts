@@ -1,0 +1,53 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+
+import { itemButton } from './shop'
+
+// What a cashier's hands do.
+
+/** Nobody hits what is still sliding in. */
+export async function tap(target: Locator): Promise<void> {
+  await target.waitFor()
+  await target.evaluate(async () => {
+    const moving = document
+      .getAnimations()
+      .filter(
+        ({ playState, effect }) => playState === 'running' && effect?.getTiming().iterations !== Infinity,
+      )
+    await Promise.allSettled(moving.map(({ finished }) => finished))
+  })
+  await target.click()
+}
+
+export const tapButton = (page: Page | Locator, name: string | RegExp) =>
+  tap(page.getByRole('button', { name, exact: true }))
+
+export const tapItem = (page: Page, name: string) => tap(itemButton(page, name))
+
+/** A phone has no room for the cart beside the items. */
+export async function openCart(page: Page): Promise<void> {
+  if (page.viewportSize()!.width < 600) await tapButton(page, /^\d+ items? • /)
+}
+
+export const expectNoSale = (page: Page) =>
+  expect(page.getByRole('button', { name: /^Charge |^\d+ items? • / })).toHaveCount(0)
+
+/** From the open cart to the paid sale. */
+export async function payCash(page: Page): Promise<void> {
+  await tapButton(page, /^Charge /)
+  await tapButton(page, 'Cash')
+  await expect(page.getByText('Payment Successful')).toBeVisible()
+}
+
+export async function sell(page: Page, name: string): Promise<void> {
+  await tapItem(page, name)
+  await openCart(page)
+  await payCash(page)
+  await tapButton(page, 'New Sale')
+}
+
+/** As a scanner does: key by key without a pause, then Enter. */
+export async function scan(page: Page, code: string): Promise<void> {
+  await tap(page.getByRole('textbox', { name: 'Search items' }))
+  await page.keyboard.type(code)
+  await page.keyboard.press('Enter')
+}
