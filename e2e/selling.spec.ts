@@ -204,3 +204,50 @@ test('ten sales in a row, each its own, two taps from the cart to the paid sale'
   expect(await read('payments', 'amount')).toEqual(Array(10).fill({ amount: 1000 }))
   expect(errors).toEqual([])
 })
+
+test('a split in three goes on after a crash at the part that is due, and is one payment in the end', async ({
+  page,
+  context,
+}) => {
+  const shop = await openStockedShop(page, [soda])
+  const { read, location_id, stockOf } = shop
+  await shop.openRegister()
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+
+  // What a register leaves behind that was killed after the first part.
+  const [place] = (await read('pos_locations', 'user_id')) as unknown as { user_id: string }[]
+  const userId = place!.user_id
+  const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash Payment' }
+  const line = {
+    ...{ id: 'line', name: 'Soda', price: 1000, quantity: 3, totalPrice: 3000, track_stock: true },
+    ...{ item_id: shop.itemId('Soda'), variation_id: shop.variationId('Soda') },
+  }
+  const checkpoint = {
+    ...{ version: 1, updatedAt: Date.now(), checkoutSessionId: `${Date.now()}-e2e`, userId },
+    ...{ locationId: location_id, totalAmount: 3000, parts: [1000, 1000, 1000], currentIndex: 1 },
+    results: [{ amount: 1000, ...cash }],
+    ctx: { amount: 3000, cartItems: [line], source: 'library' },
+  }
+  const key = `zolva-fast-state\\user:${userId}:${location_id}:checkout-recovery`
+  await page.evaluate(
+    ([name, value]) => localStorage.setItem(name!, value!),
+    [key, JSON.stringify(checkpoint)],
+  )
+  await page.close()
+
+  const register = await context.newPage()
+  await register.goto('/')
+  await tapButton(register, 'Cash')
+  await tapButton(register, 'Continue')
+  await tapButton(register, 'Cash')
+  await expect(register.getByRole('button', { name: 'New Sale' })).toBeVisible()
+  await expect
+    .poll(() => read('payments', 'amount,payment_method'))
+    .toEqual([{ amount: 3000, payment_method: 'split' }])
+  expect(await read('payment_parts', 'amount')).toEqual([
+    { amount: 1000 },
+    { amount: 1000 },
+    { amount: 1000 },
+  ])
+  await expect.poll(() => stockOf('Soda')).toEqual({ left: 7, sold: [3] })
+})

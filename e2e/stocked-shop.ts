@@ -44,6 +44,7 @@ export async function openStockedShop(page: Page, wares: Ware[]) {
     add,
     location_id,
     itemId: (name: string) => ids.get(name)!.item,
+    variationId: (name: string) => ids.get(name)!.variation,
     /** What is left, and what each sale took. */
     async stockOf(name: string) {
       const variation_id = ids.get(name)!.variation
