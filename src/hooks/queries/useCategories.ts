@@ -5,14 +5,14 @@ import {
   getCategoriesWithCounts,
   getCategoryById,
   getCategoryDetails,
-  type CategoryDetails,
   type CategoryWithCounts,
 } from '@/services/domain/pos-service/categories'
-import { queryClient, queryConfigs } from '@/services/platform/query-client'
+import { queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Category } from '@/types/catalog'
 
-import { PREFETCHED_DETAILS_MS, PREFETCHED_RECORD_MS, readCatalogList, useCatalogScope } from './catalog-list'
+import { readCatalogList, useCatalogScope } from './catalog-list'
+import { createRecordAccessors } from './record-accessors'
 
 type ListedCategory = Category & Partial<CategoryWithCounts>
 
@@ -77,52 +77,19 @@ export function useSubcategories(parentId?: string | null, enabled = true) {
   })
 }
 
-const categoryQuery = (id: string) => ({
-  queryKey: queryKeys.categories.detail(id),
-  queryFn: () => getCategoryById(id),
-})
-
-export const useCategory = (id: string, { enabled = true } = {}) =>
-  useQuery({ ...queryConfigs.static, ...categoryQuery(id), enabled: enabled && Boolean(id) })
-
-/**
- * Details have an entry of their own below the record's: an edit writes the plain record there, and a screen
- * that took it for details would show a full category as empty.
- */
-const detailsQuery = (id: string) => ({
-  queryKey: [...queryKeys.categories.detail(id), 'details'] as const,
-  async queryFn() {
+export const {
+  useRecord: useCategory,
+  useDetails: useCategoryDetails,
+  usePrefetchRecord: usePrefetchCategory,
+  usePrefetchDetails: usePrefetchCategoryDetails,
+} = createRecordAccessors({
+  keyOf: queryKeys.categories.detail,
+  getRecord: getCategoryById,
+  async getDetails(id) {
     const details = await getCategoryDetails(id)
     // What the service answers when it could read nothing must not replace what is shown.
     if (!details.category) throw new Error('Category details are unavailable')
     return details
   },
+  isComplete: ({ category }) => Boolean(category),
 })
-
-interface DetailsOptions {
-  staleTime?: number
-  initialData?: CategoryDetails
-}
-
-export const useCategoryDetails = (
-  id: string,
-  enabled = true,
-  { staleTime, initialData }: DetailsOptions = {},
-) =>
-  useQuery({
-    ...queryConfigs.semiStatic,
-    ...detailsQuery(id),
-    staleTime: staleTime || queryConfigs.semiStatic.staleTime,
-    initialData: initialData?.category ? initialData : undefined,
-    enabled: enabled && Boolean(id),
-  })
-
-const prefetchDetails = (id: string) =>
-  void queryClient.prefetchQuery({ ...detailsQuery(id), staleTime: PREFETCHED_DETAILS_MS })
-
-export const usePrefetchCategoryDetails = () => prefetchDetails
-
-const prefetchCategory = (id: string) =>
-  void queryClient.prefetchQuery({ ...categoryQuery(id), staleTime: PREFETCHED_RECORD_MS })
-
-export const usePrefetchCategory = () => prefetchCategory
