@@ -2,11 +2,11 @@ import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
 import { useShallow } from 'zustand/react/shallow'
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
-import { type CartSlice, createCartSlice } from './app/cart-slice'
-import { createFiltersSlice, type FiltersSlice } from './app/filters-slice'
-import { createInterfaceSlice, type InterfaceSlice } from './app/interface-slice'
-import { createProfileSlice, type ProfileSlice } from './app/profile-slice'
-import { createRecordsSlice, type RecordsSlice } from './app/records-slice'
+import { type CartSlice, createCartSlice } from '@/store/app-store-slices/cart-slice'
+import { createFiltersSlice, type FiltersSlice } from '@/store/app-store-slices/filters-slice'
+import { createInterfaceSlice, type InterfaceSlice } from '@/store/app-store-slices/interface-slice'
+import { createProfileSlice, type ProfileSlice } from '@/store/app-store-slices/profile-slice'
+import { createRecordsSlice, type RecordsSlice } from '@/store/app-store-slices/records-slice'
 
 export type AppStore = ProfileSlice & InterfaceSlice & FiltersSlice & CartSlice & RecordsSlice
 

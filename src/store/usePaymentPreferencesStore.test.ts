@@ -1,6 +1,6 @@
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
 
-import { defaultPaymentPreferences as defaults } from './payment-preferences'
+import { defaultPaymentPreferences as defaults } from '@/constants/payment-methods'
 import { usePaymentPreferencesStore } from './usePaymentPreferencesStore'
 
 const key = 'payment-preferences'

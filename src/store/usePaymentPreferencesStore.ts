@@ -10,7 +10,7 @@ import {
   type PaymentMethodPreference,
   type PaymentPreferences,
   paymentProviders,
-} from './payment-preferences'
+} from '@/constants/payment-methods'
 
 interface PaymentPreferencesState {
   preferences: PaymentPreferences

@@ -6,7 +6,7 @@ import {
   fetchTicketActionPolicy,
   loadCachedTicketActionPolicy,
   type TicketActionPolicy,
-} from '@/services/domain/ticket-action-policy'
+} from '@/services/domain/ticket-service/action-policy'
 
 interface TicketActionPolicyState {
   policy: TicketActionPolicy

@@ -6,8 +6,8 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { BORDER_RADIUS } from '@/constants/layout'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
-import { usePalette } from '@/hooks/usePalette'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface AuthActionProps {
   text: string

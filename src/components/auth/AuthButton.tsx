@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BORDER_WIDTH, ICON_SIZE, MARGIN } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 import { authStyles } from './auth-styles'
 

@@ -6,7 +6,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { Fonts } from '@/constants/Fonts'
 import { PADDING } from '@/constants/layout'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { handleBack } from '@/services/domain/app-functions'
 
 import { AuthScreenHeader } from './AuthScreenHeader'

@@ -10,8 +10,8 @@ import { longAgo } from '../../../test/catalog'
 import { aPayment } from '../../../test/sales'
 import { aMember } from '../../../test/team'
 import { useAuth } from '@/hooks/useAuth'
-import { teamService } from '@/services/domain/team-service/team-service'
-import { teamSyncService } from '@/services/domain/team-sync/team-sync-service'
+import { teamService } from '@/services/domain/team-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import {
   executeSelectQuery,
   getCachedUserId,

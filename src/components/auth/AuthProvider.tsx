@@ -3,12 +3,12 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState, type ReactNode } from 'react'
 
 import { AuthContext } from '@/hooks/useAuth'
-import { createSessionKeeper } from '@/services/app/session-keeper'
-import { hasSupabaseAuthParams } from '@/services/domain/auth-redirects'
+import { createSessionKeeper } from '@/services/app/session/keeper'
+import { hasSupabaseAuthParams } from '@/services/domain/auth/redirects'
 import { onDeepLink } from '@/services/platform/device/deep-links'
 import { useAuthStore } from '@/store/useAuthStore'
 
-import { createAuthOperations, handleError, whileLoading } from './auth-operations'
+import { createAuthOperations, handleError, whileLoading } from '@/services/app/session/operations'
 
 /** Holds who is signed in, for the whole app. */
 export function AuthProvider({ children }: { children: ReactNode }) {

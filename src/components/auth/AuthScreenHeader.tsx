@@ -5,8 +5,8 @@ import { StyleSheet, View } from 'react-native'
 import type { GlyphName } from '@/components/ui/glyph'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { PADDING } from '@/constants/layout'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
-import { usePalette } from '@/hooks/usePalette'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface AuthScreenHeaderProps {
   onBack: () => void

@@ -5,7 +5,7 @@ import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { PADDING } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 import { MUTED } from './auth-styles'
 import { AuthAction } from './AuthAction'

@@ -5,7 +5,7 @@ import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { Fonts } from '@/constants/Fonts'
 import { PADDING } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 import { AuthAction } from './AuthAction'
 import { AuthFormScreen } from './AuthFormScreen'

@@ -4,7 +4,7 @@ import { PressableOpacity, type PressableOpacityProps } from '@/components/ui/Pr
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 interface TextLinkProps extends Omit<PressableOpacityProps, 'children'> {
   text: string

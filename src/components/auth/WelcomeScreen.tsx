@@ -5,7 +5,7 @@ import Animated, { type CSSAnimationProperties } from 'react-native-reanimated'
 
 import { BrandLogo } from '@/components/ui/BrandLogo'
 import { ANIMATION_DURATION, FONT } from '@/constants/layout'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 import { AuthAction } from './AuthAction'
 import { onward } from './onward'

@@ -15,7 +15,7 @@ import type { BusinessProfile } from '@/types/profile'
 import { AuthGatedStack } from './AuthGatedStack'
 import { CardsStack } from './CardsStack'
 import { ModalsLayout } from './ModalsLayout'
-import { SCREENS } from './screens'
+import { SCREENS } from '@/constants/screens'
 
 const complete = {
   id: 'owner',

@@ -4,12 +4,12 @@ import { ActivityIndicator, StyleSheet } from 'react-native'
 
 import { ThemedView } from '@/components/ui/ThemedView'
 import { useAuth } from '@/hooks/useAuth'
-import { isProfileComplete } from '@/services/domain/business-profile'
+import { isProfileComplete } from '@/services/domain/profile-service/business-profile'
 import { getProfile } from '@/services/domain/profile-service'
 import { useHasCompletedOnboarding, useIsOnboardingLoading, useUserProfile } from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
 
-import { SCREENS } from './screens'
+import { SCREENS } from '@/constants/screens'
 
 const PROFILE_WIZARD = 'complete-profile'
 

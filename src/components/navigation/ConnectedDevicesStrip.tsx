@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useNetwork } from '@/services/platform/network-handler'
 import { useCurrentSession, useCurrentTeamMember } from '@/store/useTeamStore'
 

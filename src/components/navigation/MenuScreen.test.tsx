@@ -19,7 +19,7 @@ import { aMember, aRole, aSession } from '../../../test/team'
 import { MENU_TILES } from './menu-tiles'
 import { MenuScreen } from './MenuScreen'
 import { isOffered } from './offer'
-import { SCREENS } from './screens'
+import { SCREENS } from '@/constants/screens'
 
 const signOut = jest.fn<Promise<boolean>, []>()
 

@@ -4,8 +4,8 @@ import { StyleSheet } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
-import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
 
 import type { MenuTile as Tile } from './menu-tiles'
 

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native'
 import { Button } from '@/components/ui/Button'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosRuntimeDecision } from '@/store/usePosRuntimePolicyStore'
 
 /** Keeps the settings closed while the register is offline for too long to be trusted with them. */

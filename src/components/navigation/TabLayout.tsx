@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
 import { ClockInOutModal } from '@/components/team'
-import { usePalette } from '@/hooks/usePalette'
-import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useProfileLoadingStatus, useUserProfile } from '@/store/useAppStore'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
 

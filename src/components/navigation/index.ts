@@ -1,1 +1,1 @@
-export { SCREENS } from './screens'
+export { SCREENS } from '@/constants/screens'

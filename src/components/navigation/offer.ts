@@ -1,6 +1,6 @@
 import { useShallow } from 'zustand/react/shallow'
 
-import { isRestaurantLike } from '@/services/domain/business-profile'
+import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { useUserProfile } from '@/store/useAppStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { PermissionResource } from '@/types/team'

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
-import { useIdleTimer } from '@/hooks/useIdleTimer'
-import { useStartupTransition } from '@/hooks/useStartupTransition'
-import { useTeamMemberCheck } from '@/hooks/useTeamMemberCheck'
-import { subscribeToClockChanges } from '@/services/app/clock-change-feed'
+import { useIdleTimer } from '@/hooks/shell/useIdleTimer'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
+import { useTeamMemberCheck } from '@/hooks/shell/useTeamMemberCheck'
+import { subscribeToClockChanges } from '@/services/app/feeds/clock'
 import { OWN_CLOCK_OUT_NOTE } from '@/services/domain/team-service/closed-elsewhere'
-import { teamService } from '@/services/domain/team-service/team-service'
+import { teamService } from '@/services/domain/team-service'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import {
   usePosRuntimePolicy,

@@ -4,8 +4,8 @@ import { StyleSheet, Text, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
-import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
 import type { PaymentRow } from './payment-rows'
 

@@ -4,7 +4,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
 import { navigateToCashPaymentSuccess, navigateToManualPaymentSuccess } from './hand-over'
-import { readPaymentSuccessParams } from './payment-success-params'
+import { readPaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 
 const lines = [{ id: 'line', name: 'Tea', quantity: 2, totalPrice: 100 }] as CartLine[]
 const router = { replace: jest.fn() }

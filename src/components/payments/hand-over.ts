@@ -5,7 +5,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
 import { paymentTrace } from './payment-flow'
-import { sanitizeParams, type PaymentSuccessParams } from './payment-success-params'
+import { sanitizeParams, type PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 
 const PAYMENT_SUCCESS = '/(auth)/(modals)/payment-success'
 

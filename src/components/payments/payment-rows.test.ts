@@ -4,7 +4,7 @@ import {
   type PaymentMethodId,
   type PaymentPreferences,
   paymentProviders,
-} from '@/store/payment-preferences'
+} from '@/constants/payment-methods'
 import type { PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
 
 import { allowedPayments, paymentRows } from './payment-rows'

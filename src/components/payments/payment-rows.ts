@@ -5,7 +5,7 @@ import {
   type PaymentMethodId,
   type PaymentPreferences,
   paymentProviders,
-} from '@/store/payment-preferences'
+} from '@/constants/payment-methods'
 import type { LocationPosPolicy, PosPolicyAction, PosRuntimeDecision } from '@/types/pos-policy'
 
 interface PolicyNow {

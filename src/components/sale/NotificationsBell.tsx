@@ -6,7 +6,7 @@ import { SCREENS } from '@/components/navigation'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 
 const ROUTE = '/(auth)/(tabs)/notifications'

@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { SuccessToast } from '@/components/ui/SuccessToast'
-import { usePalette } from '@/hooks/usePalette'
-import { usePosLayout } from '@/hooks/usePosLayout'
-import { useStartupTransition } from '@/hooks/useStartupTransition'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useNetwork } from '@/services/platform/network-handler'
 
 import { CartSidePanel } from './cart/CartSidePanel'

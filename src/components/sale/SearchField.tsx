@@ -6,8 +6,8 @@ import { Keyboard, StyleSheet, TextInput, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
-import { validateBarcode } from '@/services/domain/barcode-service'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { validateBarcode } from '@/services/domain/pos-service/barcodes'
 
 interface SearchFieldProps {
   text: string

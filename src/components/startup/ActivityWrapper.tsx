@@ -2,7 +2,7 @@ import { usePathname } from 'expo-router'
 import { useEffect } from 'react'
 import { StyleSheet, View, type ViewProps } from 'react-native'
 
-import { useActivityDetection } from '@/hooks/useActivityDetection'
+import { useActivityDetection } from '@/hooks/shell/useActivityDetection'
 
 /** Every touch below it and every change of screen keep the register from locking itself. */
 export function ActivityWrapper({ style, ...rest }: ViewProps) {

@@ -2,7 +2,7 @@ import { act, render, screen } from '@testing-library/react-native'
 import { loadAsync } from 'expo-font'
 import { Text } from 'react-native'
 
-import { useFonts } from '@/hooks/useFonts'
+import { useFonts } from '@/hooks/theme/useFonts'
 
 import { FontProvider } from './FontProvider'
 

@@ -2,7 +2,7 @@ import { loadAsync } from 'expo-font'
 import { useEffect, useState, type ReactNode } from 'react'
 
 import { FONT_ASSETS } from '@/constants/Fonts'
-import { FontContext } from '@/hooks/useFonts'
+import { FontContext } from '@/hooks/theme/useFonts'
 
 const GIVE_UP_MS = 10_000
 

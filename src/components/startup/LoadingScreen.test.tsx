@@ -4,7 +4,7 @@ import { useLayoutEffect } from 'react'
 
 import { aSnapshot } from '../../../test/catalog'
 import { inStore } from '../../../test/in-store'
-import { type StartupTransition, useStartupTransition } from '@/hooks/useStartupTransition'
+import { type StartupTransition, useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'

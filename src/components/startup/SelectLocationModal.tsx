@@ -9,8 +9,8 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { useAuthLayout } from '@/hooks/useAuthLayout'
-import { usePalette } from '@/hooks/usePalette'
+import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
 import type { Location } from '@/types/location'
 
 interface SelectLocationModalProps {

@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 
-import { StartupTransitionContext } from '@/hooks/useStartupTransition'
+import { StartupTransitionContext } from '@/hooks/shell/useStartupTransition'
 import { useAuthStore } from '@/store/useAuthStore'
 
 import { createStartupTransition } from './startup-transition'

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
-import type { StartupTransitionPhase } from '@/hooks/useStartupTransition'
+import type { StartupTransitionPhase } from '@/hooks/shell/useStartupTransition'
 
 /** A cover does not wait longer for the sale screen beneath it. */
 const HANDOFF_LIMIT_MS = 10_000

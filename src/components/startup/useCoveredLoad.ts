@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { useOptimizedDataPreloader } from '@/hooks/useOptimizedDataPreloader'
-import { useStartupTransition } from '@/hooks/useStartupTransition'
-import type { StartupPreloadResult } from '@/services/app/startup-preload'
+import { useOptimizedDataPreloader } from '@/hooks/shell/useOptimizedDataPreloader'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
+import type { StartupPreloadResult } from '@/services/app/startup/preload'
 import { ensureTeamSessionReady } from '@/services/domain/team-session-readiness'
 
 /** A cover that comes and goes within the blink of an eye looks like a fault. */

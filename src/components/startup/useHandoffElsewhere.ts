@@ -1,7 +1,7 @@
 import { usePathname, useSegments } from 'expo-router'
 import { useEffect } from 'react'
 
-import { useStartupTransition } from '@/hooks/useStartupTransition'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 
 /** The cover waits for the sale screen. A link or a reloaded page may open another one, which needs no cover. */
 export function useHandoffElsewhere(): void {

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import { Modal } from 'react-native'
 
-import { teamSyncService } from '@/services/domain/team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { inStore } from '../../../test/in-store'

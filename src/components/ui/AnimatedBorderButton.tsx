@@ -7,7 +7,7 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { fullTurn } from '@/components/ui/motion'
 import { ANIMATION_DURATION } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface AnimatedBorderButtonProps extends Omit<PressableOpacityProps, 'children' | 'style' | 'variant'> {
   width?: DimensionValue

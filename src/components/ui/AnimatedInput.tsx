@@ -17,8 +17,8 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { BORDER_RADIUS } from '@/constants/layout'
-import { useIsTablet } from '@/hooks/useIsTablet'
-import { usePalette } from '@/hooks/usePalette'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 const PHONE = { fontSize: 14, minHeight: 54, labelTop: 15, floatedLabel: 11, top: 20, multilineTop: [12, 24] }
 const TABLET = {

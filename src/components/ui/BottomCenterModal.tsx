@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Backdrop } from '@/components/ui/Backdrop'
 import { ModalLayer } from '@/components/ui/ModalLayer'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface BottomCenterModalProps {
   visible: boolean

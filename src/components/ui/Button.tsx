@@ -10,7 +10,7 @@ import {
 
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { BORDER_RADIUS, BUTTON_HEIGHT, MARGIN } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { selectionTick } from '@/services/platform/device/haptics'
 
 interface ButtonProps extends Omit<PressableProps, 'style' | 'children' | 'onPress' | 'disabled'> {

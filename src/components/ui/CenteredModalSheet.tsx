@@ -4,9 +4,9 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 import { Backdrop } from '@/components/ui/Backdrop'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { SheetHeader, type SheetHeaderProps } from '@/components/ui/SheetHeader'
-import { useKeyboardAwareHeight } from '@/hooks/useKeyboardAwareHeight'
-import { usePalette } from '@/hooks/usePalette'
-import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { useKeyboardAwareHeight } from '@/hooks/layout/useKeyboardAwareHeight'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
 const CARD_WIDTH = { compact: 560, medium: 700, wide: 840 }
 const MIN_HEIGHT_ABOVE_KEYBOARD = 240

@@ -17,7 +17,7 @@ import {
   MARGIN,
   PADDING,
 } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 /** A box that its title opens and closes. Open, it is always of the same height; longer content scrolls. */
 export function Collapsible({ title, children }: { title: string; children?: ReactNode }) {

@@ -14,7 +14,7 @@ import {
   MARGIN,
   PADDING,
 } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface DialogProps {
   visible: boolean

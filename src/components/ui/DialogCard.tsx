@@ -8,7 +8,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { BORDER_RADIUS } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface DialogCardProps {
   visible: boolean

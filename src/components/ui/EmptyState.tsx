@@ -6,7 +6,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { BORDER_RADIUS, PADDING } from '@/constants/layout'
-import { selectThemeMode } from '@/store/theme-slice'
+import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 const CIRCLE_COLOR = { light: 'rgba(99, 102, 241, 0.08)', dark: '#2D3748' }
 

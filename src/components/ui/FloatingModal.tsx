@@ -11,7 +11,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { BORDER_RADIUS } from '@/constants/layout'
-import { selectThemeMode } from '@/store/theme-slice'
+import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 const CIRCLE_COLOR = '#F1F5F9'
 

@@ -12,7 +12,7 @@ import {
   ScreenWidth,
   Z_INDEX,
 } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface GlowButtonProps extends Omit<PressableOpacityProps, 'children' | 'variant'> {
   children?: ReactNode

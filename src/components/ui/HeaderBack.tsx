@@ -2,7 +2,7 @@ import Ionicons from '@expo/vector-icons/Ionicons'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ICON_SIZE } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { handleBack } from '@/services/domain/app-functions'
 
 export function HeaderBack() {

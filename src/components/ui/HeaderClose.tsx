@@ -2,7 +2,7 @@ import X from 'lucide-react-native/icons/x'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ICON_SIZE } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { handleBack } from '@/services/domain/app-functions'
 
 export function HeaderClose() {

@@ -5,7 +5,7 @@ import { useSelector } from 'react-redux'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { Z_INDEX } from '@/constants/layout'
-import { selectThemeMode } from '@/store/theme-slice'
+import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 const CARD = {
   light: { background: '#fff', circle: '#f0f0f0', message: '#666' },

@@ -11,7 +11,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } fr
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { ANIMATION_DURATION, BORDER_RADIUS, BORDER_WIDTH, ICON_SIZE, PADDING } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface RadioButtonProps {
   selected?: boolean

@@ -14,7 +14,7 @@ import {
   INPUT_HEIGHT,
   PADDING,
 } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface SearchbarProps {
   value: string

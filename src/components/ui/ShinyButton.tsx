@@ -12,7 +12,7 @@ import Animated, { type CSSAnimationProperties } from 'react-native-reanimated'
 import { PressableOpacity, type PressableOpacityProps } from '@/components/ui/PressableOpacity'
 import { ThemedText, type ThemedTextProps } from '@/components/ui/ThemedText'
 import { ANIMATION_DURATION, BORDER_RADIUS, BUTTON_HEIGHT, PADDING, Z_INDEX } from '@/constants/layout'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface ShinyButtonProps extends Omit<PressableOpacityProps, 'children' | 'variant'> {
   loading?: boolean

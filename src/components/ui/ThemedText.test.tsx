@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react-native'
 import { Provider } from 'react-redux'
 import { store } from '@/store/app-state'
-import { setThemeMode } from '@/store/theme-slice'
+import { setThemeMode } from '@/store/app-state/theme-slice'
 import { ThemedText } from './ThemedText'
 import { ThemedView } from './ThemedView'
 import { ErrorText, LinkText } from './Typography'

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, type TextProps } from 'react-native'
 import { Fonts, FontStyles } from '@/constants/Fonts'
 import { FONT_SIZE } from '@/constants/layout'
-import { useThemeColor } from '@/hooks/useThemeColor'
+import { useThemeColor } from '@/hooks/theme/useThemeColor'
 
 const types = StyleSheet.create({
   default: { fontSize: FONT_SIZE.md, fontWeight: 'normal', fontFamily: Fonts.regular },

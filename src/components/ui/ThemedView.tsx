@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { View, type ViewProps } from 'react-native'
-import { useThemeColor } from '@/hooks/useThemeColor'
+import { useThemeColor } from '@/hooks/theme/useThemeColor'
 
 export interface ThemedViewProps extends ViewProps {
   ref?: Ref<View>

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, type TextProps, type TextStyle } from 'react-native'
 import type { PaletteColor } from '@/constants/Colors'
 import { Fonts, FontWeights } from '@/constants/Fonts'
-import { useThemeColor } from '@/hooks/useThemeColor'
+import { useThemeColor } from '@/hooks/theme/useThemeColor'
 
 type Face = keyof typeof Fonts
 

@@ -4,7 +4,7 @@ import { useForm } from 'react-hook-form'
 import { Text } from 'react-native'
 import { inStore } from '../../../test/in-store'
 import { AnimatedInput } from './AnimatedInput'
-import { FormField } from './FormField'
+import { FormField } from '@/components/ui/form/FormField'
 import { Searchbar } from './Searchbar'
 
 const accent = { color: '#801cfc' }

@@ -2,7 +2,7 @@ import type { QueryKey } from '@tanstack/react-query'
 
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { isEffectivelyOnline } from '@/services/domain/pos-service/catalog-pattern'
+import { isEffectivelyOnline } from '@/services/domain/shared/copies'
 import { queryClient } from '@/services/platform/query-client'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCurrentLocation } from '@/store/useLocationStore'

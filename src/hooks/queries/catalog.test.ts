@@ -15,7 +15,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import type { Location } from '@/types/location'
 
-import { usePreloadedCategories, usePreloadedItems, usePreloadStatus } from '../usePreloadedCatalog'
+import { usePreloadedCategories, usePreloadedItems, usePreloadStatus } from './usePreloadedCatalog'
 import { pageOf } from './catalog-list'
 import { useCategories, useCategoryDetails } from './useCategories'
 import { useDepartments } from './useDepartments'

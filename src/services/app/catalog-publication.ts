@@ -1,6 +1,6 @@
 import { notifyManager, type QueryKey } from '@tanstack/react-query'
 
-import { formatDisplayValue } from '@/services/domain/discount-rules'
+import { formatDisplayValue } from '@/services/domain/discount-service/rules'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
 import { queryClient } from '@/services/platform/query-client'

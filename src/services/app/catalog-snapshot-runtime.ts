@@ -2,7 +2,7 @@ import { commitCatalogSnapshot } from '@/services/platform/database/catalog-comm
 import type { CatalogCommitResult } from '@/types/catalog-snapshot'
 
 import { publishCatalogSnapshot } from './catalog-publication'
-import { refreshCatalogSnapshot } from './catalog-snapshot-service'
+import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 
 /** The one way to reload the catalog: from the backend into the local database and onto the screens. */
 export const refreshAndPublishCatalogSnapshot = (

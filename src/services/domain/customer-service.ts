@@ -3,7 +3,7 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 
-import { toFilters } from './catalog-scope'
+import { toFilters } from '@/services/domain/shared/scope'
 import { LocationFallbackService } from './location-fallback-service'
 
 type CustomerTable = Database['public']['Tables']['customers']

@@ -3,7 +3,7 @@ import {
   findLocationScope,
   fromLocalRows,
   logFailure,
-} from '@/services/domain/pos-service/catalog-pattern'
+} from '@/services/domain/shared/copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
@@ -12,10 +12,10 @@ import type { CatalogItem, Category, Department } from '@/types/catalog'
 import type { Database } from '@/types/database'
 import type { TeamMember } from '@/types/team'
 
-import { type CatalogScope, countCopies, toCondition, toFilters } from './catalog-scope'
-import { forIdsInTurn, mayBeOnline, readAll, requireUserId } from './owner-catalog'
+import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { forIdsInTurn, mayBeOnline, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { isBusinessOwnerTeamMember } from './team-owner'
-import { resolveValidLocationIdForUser } from './valid-location'
+import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 
 type DepartmentTable = Database['public']['Tables']['pos_departments']
 

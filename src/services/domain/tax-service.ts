@@ -2,14 +2,14 @@ import {
   findLocationScope,
   generateUUID,
   isDeviceOnline,
-} from '@/services/domain/pos-service/catalog-pattern'
+} from '@/services/domain/shared/copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
 
-import { type CatalogScope, replaceCopies, toCondition, toFilters } from './catalog-scope'
-import { createWhole, preferFetched } from './owner-catalog'
+import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { createWhole, preferFetched } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
 

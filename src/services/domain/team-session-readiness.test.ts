@@ -6,7 +6,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, TeamMember } from '@/types/team'
 
-import { teamService } from './team-service/team-service'
+import { teamService } from '@/services/domain/team-service'
 import { ensureTeamSessionReady } from './team-session-readiness'
 
 const store = useTeamStore.getState

@@ -5,8 +5,8 @@ import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getCurrentLocationId } from './location-fallback-service'
 import { getLocalClockGateDecision, resolveStickyHasTeamMembers } from './team-clock-gate'
-import { teamService } from './team-service/team-service'
-import { teamSyncService } from './team-sync/team-sync-service'
+import { teamService } from '@/services/domain/team-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 
 const LOOKUP_LIMIT_MS = 10_000
 

@@ -1,5 +1,5 @@
 import { isStockLeftBySale, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
-import { isRefusal, messageOf, pushInOrder } from '@/services/domain/payments/push-pending'
+import { isRefusal, messageOf, pushInOrder } from '@/services/platform/push-pending'
 import {
   getPendingSyncItems,
   safeExecuteQuery,

@@ -1,6 +1,6 @@
 import { settings } from '@/constants/settings'
-import { findSignedInUser } from '@/services/domain/payments/push-pending'
-import { teamService } from '@/services/domain/team-service/team-service'
+import { findSignedInUser } from '@/services/platform/push-pending'
+import { teamService } from '@/services/domain/team-service'
 import { ensureDatabaseReady } from '@/services/platform/database/engine'
 import { getNetworkState } from '@/services/platform/device/network-state'
 import { appEvents } from '@/services/platform/events'
@@ -16,7 +16,7 @@ import {
 } from './catalog-sync-service'
 import { syncOfflineData } from './offline-data-sync'
 import { pruneSettledChanges, pushOutbox } from './outbox-push'
-import { ticketSyncService } from './ticket-sync-service'
+import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 
 /** Reloads the catalog of a location. It stands in a higher layer, so the caller passes it in. */
 export type RefreshCatalog = (userId: string, locationId: string) => Promise<unknown>

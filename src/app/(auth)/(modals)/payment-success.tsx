@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router'
 
-import type { PaymentSuccessParams } from '@/components/payments/payment-success-params'
+import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { PaymentSuccessScreen } from '@/components/payments/success/PaymentSuccessScreen'
 
 export default function PaymentSuccess() {

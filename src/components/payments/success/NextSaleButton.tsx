@@ -2,7 +2,7 @@ import { StyleSheet, Text } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface NextSaleButtonProps {
   label: string

@@ -7,8 +7,8 @@ import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 
-import type { HandedOverPayment } from './record-payment'
-import type { Progress } from './recording'
+import type { HandedOverPayment } from '@/services/app/checkout/record-payment'
+import type { Progress } from '@/services/app/checkout/recording'
 
 const GREEN = '#34C759'
 const ORANGE = '#FF9500'

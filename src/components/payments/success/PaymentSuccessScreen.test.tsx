@@ -17,7 +17,7 @@ import type { PosRuntimeDecision } from '@/types/pos-policy'
 import { anItem, aVariation } from '../../../../test/catalog'
 import { inStore } from '../../../../test/in-store'
 import { navigateToCashPaymentSuccess } from '../hand-over'
-import type { PaymentSuccessParams } from '../payment-success-params'
+import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { PaymentSuccessScreen } from './PaymentSuccessScreen'
 
 const InStore = inStore.wrapper

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 import { useStore } from 'zustand'
 
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { useTimeout } from '@/hooks/useTimeout'
 import type { CartStore } from '@/services/domain/cart/cart-store'
@@ -12,12 +12,12 @@ import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { paymentTrace } from '../payment-flow'
-import { type PaymentSuccessParams, readPaymentSuccessParams } from '../payment-success-params'
-import { findKeptPayment } from './kept-payment'
+import { type PaymentSuccessParams, readPaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
+import { findKeptPayment } from '@/services/app/checkout/kept-payment'
 import { NextSaleButton } from './NextSaleButton'
 import { PaymentStatus } from './PaymentStatus'
 import { ReceiptChoice } from './ReceiptChoice'
-import { createRecording, PATIENCE_MS } from './recording'
+import { createRecording, PATIENCE_MS } from '@/services/app/checkout/recording'
 
 /** The time that the sale screen needs to be there again. */
 const SALE_SCREEN_MS = 250

@@ -4,9 +4,9 @@ import { StyleSheet, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
-import type { HandedOverPayment, RecordedSale } from './record-payment'
+import type { HandedOverPayment, RecordedSale } from '@/services/app/checkout/record-payment'
 import { usePrintReceipt } from './usePrintReceipt'
 
 interface ReceiptChoiceProps {

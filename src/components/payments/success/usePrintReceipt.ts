@@ -6,9 +6,9 @@ import { showToast } from '@/services/domain/app-functions'
 import { sharePdf } from '@/services/platform/device/print'
 import { useUserProfile } from '@/store/useAppStore'
 
-import { buildSuccessReceiptHtml } from './receipt-html'
-import type { HandedOverPayment, RecordedSale } from './record-payment'
-import { resolvePaymentServerName } from './server-name'
+import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
+import type { HandedOverPayment, RecordedSale } from '@/services/app/checkout/record-payment'
+import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
 
 /** For the customer: the whole sale, or what was paid now while more is due. */
 export function usePrintReceipt(handedOver: HandedOverPayment, sale?: RecordedSale) {

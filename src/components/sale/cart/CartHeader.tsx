@@ -2,10 +2,10 @@ import { StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 
-import { HeaderButton } from './HeaderButton'
+import { HeaderButton } from '@/components/ui/HeaderButton'
 
 interface CartHeaderProps {
   /** Only where the cart covers the screen. */

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { grossAmountOf, lineDiscountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
 

@@ -8,7 +8,7 @@ import type { ReactNode } from 'react'
 import { Alert, Text } from 'react-native'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { StartupTransitionContext, type StartupTransition } from '@/hooks/useStartupTransition'
+import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'

@@ -5,7 +5,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { subtotalOf } from '@/services/domain/cart/cart-totals'
 

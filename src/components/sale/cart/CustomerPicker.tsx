@@ -9,12 +9,12 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCustomers } from '@/hooks/queries/useCustomers'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { showAlert } from '@/services/platform/device/alert'
 import type { CartCustomer } from '@/types/cart'
 
 import { contactLine, customerInitials, fullName, searchCustomers } from './customer-texts'
-import { HeaderButton } from './HeaderButton'
+import { HeaderButton } from '@/components/ui/HeaderButton'
 
 interface CustomerPickerProps {
   onBack: () => void

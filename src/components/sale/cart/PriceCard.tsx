@@ -7,12 +7,12 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
 
 import { EditorCard } from './EditorCard'
-import { readTypedNumber } from './typed-number'
+import { readTypedNumber } from '@/utils/typed-number'
 
 interface PriceCardProps {
   line: CartLine

@@ -5,10 +5,10 @@ import Ionicons from '@expo/vector-icons/Ionicons'
 import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import type { GlyphName } from '@/components/ui/glyph'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 import { EditorCard } from './EditorCard'
-import { readTypedNumber } from './typed-number'
+import { readTypedNumber } from '@/utils/typed-number'
 
 interface QuantityCardProps {
   quantity: number

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { subtotalOf } from '@/services/domain/cart/cart-totals'
-import { calculateDiscountAmount } from '@/services/domain/discount-rules'
+import { calculateDiscountAmount } from '@/services/domain/discount-service/rules'
 import { appEvents } from '@/services/platform/events'
 import type { Discount } from '@/types/catalog'
 

@@ -2,7 +2,7 @@ import { usePOSCart } from '@/hooks/usePOSCart'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentTeamMember, useIsOwner, useJobRoles } from '@/store/useTeamStore'
 
-import { mayRemoveTicketLine } from './ticket-line-removal'
+import { mayRemoveTicketLine } from '@/services/domain/team-permissions/ticket-line-removal'
 
 /** Whether the operator may take the line away. One who may not is told. */
 export function useRemovalGuard(): () => boolean {

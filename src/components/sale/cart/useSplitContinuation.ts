@@ -2,7 +2,7 @@ import { router } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 
 import { navigateToManualPaymentSuccess } from '@/components/payments'
-import { useStartupTransition } from '@/hooks/useStartupTransition'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useCanChargeCart, useIsClockGateLocked } from '@/store/useTeamStore'

@@ -3,7 +3,7 @@ import { StyleSheet, Text } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { numberFormat } from '@/utils/number-format'
 

@@ -3,7 +3,7 @@ import { Image, StyleSheet, Text } from 'react-native'
 import { useSelector } from 'react-redux'
 
 import { Fonts } from '@/constants/Fonts'
-import { selectThemeMode } from '@/store/theme-slice'
+import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 import { initialsOf } from './item-offer'
 import { ItemButton, type ShownItem } from './ItemButton'

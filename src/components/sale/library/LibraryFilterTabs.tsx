@@ -5,8 +5,8 @@ import { ScrollView, StyleSheet, Text, View, type LayoutRectangle } from 'react-
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { usePalette } from '@/hooks/usePalette'
-import { usePosLayout } from '@/hooks/usePosLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import type { Category } from '@/types/catalog'
 
 import { sideRoom } from './side-room'

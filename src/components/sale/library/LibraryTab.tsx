@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 
-import { usePosLayout } from '@/hooks/usePosLayout'
-import { usePreloadedCategories, usePreloadedDepartments } from '@/hooks/usePreloadedCatalog'
+import { usePosLayout } from '@/hooks/layout/usePosLayout'
+import { usePreloadedCategories, usePreloadedDepartments } from '@/hooks/queries/usePreloadedCatalog'
 import { useUserProfile } from '@/store/useAppStore'
 import { useEffectiveTeamMember } from '@/store/useTeamStore'
 import { isEqualJson } from '@/utils/is-equal-json'

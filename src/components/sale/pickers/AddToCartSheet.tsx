@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { ScrollView, StyleSheet } from 'react-native'
 
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
-import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
-import { SheetButton } from './SheetButton'
+import { SheetButton } from '@/components/ui/SheetButton'
 
 interface AddToCartSheetProps {
   itemName: string

@@ -2,16 +2,16 @@ import { ScrollView, StyleSheet, View } from 'react-native'
 
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { showAlert } from '@/services/platform/device/alert'
 import type { Discount } from '@/types/catalog'
 
 import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
 import { PresetDiscounts } from './PresetDiscounts'
-import { SegmentSwitch } from './SegmentSwitch'
-import { SheetButton } from './SheetButton'
-import { useFreshState } from './useFreshState'
+import { SegmentSwitch } from '@/components/ui/form/SegmentSwitch'
+import { SheetButton } from '@/components/ui/SheetButton'
+import { useFreshState } from '@/hooks/useFreshState'
 
 /** What both discount pickers are given. They hand back one of the three results and close. */
 export interface DiscountChoiceProps {

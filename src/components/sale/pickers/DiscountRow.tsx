@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import type { Discount } from '@/types/catalog'
 
 interface DiscountRowProps {

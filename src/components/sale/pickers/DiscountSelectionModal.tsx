@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-import { usePreloadedDiscounts } from '@/hooks/usePreloadedCatalog'
+import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 
 import { DiscountPicker, type DiscountChoiceProps } from './DiscountPicker'
 

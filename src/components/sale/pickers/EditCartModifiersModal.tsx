@@ -5,13 +5,13 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePaymentModalLayout } from '@/hooks/usePaymentModalLayout'
+import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { groupRuleLabel, optionsTotal, selectionOfLine } from '@/services/domain/cart/modifier-rules'
 import type { CartLineModifier } from '@/types/cart'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { ModifierGroupSection } from './ModifierGroupSection'
-import { SheetButton } from './SheetButton'
+import { SheetButton } from '@/components/ui/SheetButton'
 import { useModifierChoice } from './useModifierChoice'
 
 interface ModifierEditorProps {

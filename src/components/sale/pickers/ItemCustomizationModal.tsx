@@ -12,10 +12,10 @@ import type { ModifierGroup } from '@/types/modifier'
 
 import { activeVariationsOf } from '../library/item-offer'
 import { AddToCartSheet } from './AddToCartSheet'
-import { ChoiceRow } from './ChoiceRow'
+import { ChoiceRow } from '@/components/ui/form/ChoiceRow'
 import { ModifierGroupSection } from './ModifierGroupSection'
-import { PickerSection } from './PickerSection'
-import { QuantityStepper } from './QuantityStepper'
+import { PickerSection } from '@/components/ui/form/PickerSection'
+import { QuantityStepper } from '@/components/ui/form/QuantityStepper'
 import { useModifierChoice } from './useModifierChoice'
 import { useVariationChoice } from './useVariationChoice'
 

@@ -4,9 +4,9 @@ import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 
-import { PickerSection } from './PickerSection'
+import { PickerSection } from '@/components/ui/form/PickerSection'
 
 interface ManualDiscountProps {
   text: string

@@ -4,12 +4,12 @@ import { StyleSheet } from 'react-native'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/usePalette'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { isSingleChoice, type ModifierSelection } from '@/services/domain/cart/modifier-rules'
 import type { ModifierGroup } from '@/types/modifier'
 
-import { ChoiceRow } from './ChoiceRow'
-import { PickerSection } from './PickerSection'
+import { ChoiceRow } from '@/components/ui/form/ChoiceRow'
+import { PickerSection } from '@/components/ui/form/PickerSection'
 
 interface ModifierGroupSectionProps {
   group: ModifierGroup

@@ -5,7 +5,7 @@ import { PasscodeOverrideModal } from '@/components/team'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { ThemedText } from '@/components/ui/ThemedText'
-import { usePreloadedDiscounts } from '@/hooks/usePreloadedCatalog'
+import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 import { approvesDiscount } from '@/services/domain/cart/discount-approval'
 import type { Discount } from '@/types/catalog'
 

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 import { Provider } from 'react-redux'
 
-import { teamSyncService } from '@/services/domain/team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { store } from '@/store/app-state'

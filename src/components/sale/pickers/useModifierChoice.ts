@@ -8,7 +8,7 @@ import {
 import { showAlert } from '@/services/platform/device/alert'
 import type { ModifierGroup } from '@/types/modifier'
 
-import { useFreshState } from './useFreshState'
+import { useFreshState } from '@/hooks/useFreshState'
 
 /** The options that the cashier picks. The choice returns to `start` whenever `basis` is another. */
 export function useModifierChoice(groups: ModifierGroup[], basis: unknown, start: ModifierSelection) {

@@ -4,7 +4,7 @@ import type { CatalogItem, ItemVariation } from '@/types/catalog'
 
 import { isVariationSoldOut } from '../library/item-offer'
 import { capQuantity, firstOffered } from './variation-rules'
-import { useFreshState } from './useFreshState'
+import { useFreshState } from '@/hooks/useFreshState'
 
 interface VariationChoice {
   variation?: ItemVariation

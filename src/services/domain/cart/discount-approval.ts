@@ -2,7 +2,7 @@ import type { JobRole, TeamMember } from '@/types/team'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { isBusinessOwnerTeamMember } from '../team-owner'
-import { teamService } from '../team-service/team-service'
+import { teamService } from '@/services/domain/team-service'
 
 const MANAGER_LEVEL = 80
 

@@ -3,7 +3,7 @@ import { aMember, aSession } from '../../../../test/team'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 
-import { teamService } from '../team-service/team-service'
+import { teamService } from '@/services/domain/team-service'
 import { resolvePaymentTeamContext } from './attribution'
 
 const [harbour, market] = ['harbour', 'market']

@@ -3,7 +3,7 @@ import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
 import { getCurrentLocationId } from '../location-fallback-service'
-import { teamService } from '../team-service/team-service'
+import { teamService } from '@/services/domain/team-service'
 
 /** Whose sale it is, and in which of the member's shifts. */
 export interface PaymentTeamContext {

@@ -10,7 +10,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { parseJsonRecord } from '@/utils/json'
 
-import { NotYet, pushInOrder, serializeSyncError } from './push-pending'
+import { NotYet, pushInOrder, serializeSyncError } from '@/services/platform/push-pending'
 
 type LocalMovement = Database['public']['Tables']['inventory_movements']['Row']
 

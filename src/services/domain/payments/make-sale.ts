@@ -4,11 +4,11 @@ import { appEvents } from '@/services/platform/events'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { type PaymentAttributionOverride, resolvePaymentTeamContext } from './attribution'
-import { getNetworkStatus } from './network-probe'
+import { getNetworkStatus } from '@/services/platform/network-probe'
 import { storeOfflinePayment } from './offline-payment-store'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
-import { messageOf } from './push-pending'
+import { messageOf } from '@/services/platform/push-pending'
 import { sendEarlierSales, sendSale } from './send-sale'
 import { flushInventoryMovementsBestEffort } from './stock'
 

@@ -10,7 +10,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 
 import { LocationFallbackService } from '../location-fallback-service'
-import { findSignedInUser, isRefusal, NotYet, pushInOrder, serializeSyncError } from './push-pending'
+import { findSignedInUser, isRefusal, NotYet, pushInOrder, serializeSyncError } from '@/services/platform/push-pending'
 
 type Tables = Database['public']['Tables']
 /** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 
 import type { PaymentAttributionOverride } from './attribution'
 import { makeSale } from './make-sale'
-import { isNetworkAvailable } from './network-probe'
+import { isNetworkAvailable } from '@/services/platform/network-probe'
 import type { SaleLine } from './payment-lines'
 import { assertManualRecordedPaymentPolicy, assertPaymentPolicy } from './payment-policy'
 import {

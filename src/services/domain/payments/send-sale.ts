@@ -6,7 +6,7 @@ import type { Json } from '@/types/database'
 
 import { markLocalPaymentSynced, syncPendingOfflinePayments } from './offline-payment-sync'
 import type { RecordedPayment } from './payment-record'
-import { findSignedInUser } from './push-pending'
+import { findSignedInUser } from '@/services/platform/push-pending'
 
 interface KeptPayment extends Row {
   id: number

@@ -7,7 +7,7 @@ import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { syncPendingInventoryMovements } from './inventory-sync'
-import { getNetworkStatus } from './network-probe'
+import { getNetworkStatus } from '@/services/platform/network-probe'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 
 /** What a sale takes of one variation. */

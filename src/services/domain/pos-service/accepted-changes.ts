@@ -1,7 +1,7 @@
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { deleteRecord, updateRecord } from '@/services/platform/database/records'
 
-import { cacheRows } from './catalog-pattern'
+import { cacheRows } from '@/services/domain/shared/copies'
 
 // An older edit that still waits in the outbox would undo a change which the backend has accepted meanwhile.
 // So that change is then sent once more, behind the edit. Otherwise it must not wait there: sent again much

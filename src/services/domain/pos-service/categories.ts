@@ -1,4 +1,4 @@
-import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/catalog-scope'
+import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
@@ -11,7 +11,7 @@ import {
   fromLocalRows,
   isDeviceOnline,
   isEffectivelyOnline,
-} from './catalog-pattern'
+} from '@/services/domain/shared/copies'
 import { buildCategoryHierarchy } from './category-tree'
 
 export interface CategoryWithCounts extends Category {

@@ -16,7 +16,7 @@ import {
   generateUUID,
   isEffectivelyOnline,
   logFailure,
-} from './catalog-pattern'
+} from '@/services/domain/shared/copies'
 
 type CategoryTable = Database['public']['Tables']['pos_categories']
 

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { dataOf, findLocationScope, generateUUID, logFailure } from './catalog-pattern'
+import { dataOf, findLocationScope, generateUUID, logFailure } from '@/services/domain/shared/copies'
 import { upsertVariationRecipes } from './recipes'
 import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 

@@ -1,6 +1,6 @@
 import type { Unit } from '@/types/catalog'
 
-import { logFailure } from './catalog-pattern'
+import { logFailure } from '@/services/domain/shared/copies'
 import { addUnitCopy, getSystemUnitsFromDB } from './unit-catalog'
 import { createUnit, getUnits } from './units'
 

@@ -1,7 +1,7 @@
-import { forIdsInTurn } from '@/services/domain/owner-catalog'
+import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 
-import { dataOf, isDeviceOnline, logFailure } from './catalog-pattern'
+import { dataOf, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
 import { changeLocally } from './local-changes'
 
 interface ItemChange {

@@ -9,7 +9,7 @@ import {
   fromLocalRows,
   isDeviceOnline,
   isEffectivelyOnline,
-} from './catalog-pattern'
+} from '@/services/domain/shared/copies'
 import { attachRecipeMappingsToVariations } from './recipes'
 
 async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { dataOf, generateUUID } from './catalog-pattern'
+import { dataOf, generateUUID } from '@/services/domain/shared/copies'
 import { roundToCents } from './recipe-cost'
 
 // Recipes and their links exist on the backend alone: without it, each of these calls fails

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 
 import { keepAcceptedDelete } from './accepted-changes'
-import { generateUUID, isDeviceOnline, logFailure } from './catalog-pattern'
+import { generateUUID, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
 import { SYSTEM_UNITS, type SystemUnit } from './system-units'
 import { cacheUnits, createUnit, getUnits, type NewUnit, saveNewUnit, sendNewUnit, toNewUnit } from './units'
 

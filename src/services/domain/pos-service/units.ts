@@ -18,7 +18,7 @@ import {
   generateUUID,
   isDeviceOnline,
   isValidUUID,
-} from './catalog-pattern'
+} from '@/services/domain/shared/copies'
 
 type UnitTable = Database['public']['Tables']['pos_units']
 

@@ -4,7 +4,7 @@ import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem } from '@/types/catalog'
 
-import { dataOf, generateUUID, isDeviceOnline, logFailure } from './catalog-pattern'
+import { dataOf, generateUUID, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
 import type { ItemInput } from './create-item'
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { ItemVariation, VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { dataOf, logFailure } from './catalog-pattern'
+import { dataOf, logFailure } from '@/services/domain/shared/copies'
 import type { RecipeLinkSelection } from './recipes'
 
 type VariationRow = Database['public']['Tables']['pos_variations']['Update']

@@ -1,5 +1,5 @@
 import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
-import { findSignedInUser } from '@/services/domain/payments/push-pending'
+import { findSignedInUser } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 

@@ -2,7 +2,7 @@ import { getCurrentUserId } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession, StoredClockSession } from '@/types/team'
 
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { listOpenOnBackend } from './backend-sessions'
 import { inTurn, listOpenSessions } from './held-session'
 import { hoursBetween, hoursWorked } from './hours'

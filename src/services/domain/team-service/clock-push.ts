@@ -1,4 +1,4 @@
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { isOnline } from './directory'
 
 /** Sends the clock data that waits on this device. */

@@ -8,7 +8,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 
 import { hoursWorked } from './hours'
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let harbour: string
 let ada: TeamMember

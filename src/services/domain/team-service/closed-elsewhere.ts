@@ -3,7 +3,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
 
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { isOnline } from './directory'
 import { findOpenShiftLog, inTurn } from './held-session'
 import { type Operator, setOperator } from './operator'

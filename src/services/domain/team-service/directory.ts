@@ -3,9 +3,9 @@ import { getNetworkState } from '@/services/platform/device/network-state'
 import { isOnlineState } from '@/services/platform/network-handler'
 import type { JobRole, TeamMember } from '@/types/team'
 
-import { normalizeMemberPermissionOverrides, normalizePermissions } from '../team-permissions'
-import type { StoredTeamMember } from '../team-sync/member-copies'
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { normalizeMemberPermissionOverrides, normalizePermissions } from '@/services/domain/team-permissions'
+import type { StoredTeamMember } from '@/services/domain/team-service/offline/member-copies'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 
 // How roles and members are read: the backend first, this device's copy where it cannot answer
 

@@ -2,7 +2,7 @@ import { queryRecords } from '@/services/platform/database/records'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import type { ClockSession, ShiftLog, StoredClockSession } from '@/types/team'
 
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { type Operator, setOperator } from './operator'
 import { toClockSession } from './session-copies'
 

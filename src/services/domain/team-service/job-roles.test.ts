@@ -1,6 +1,6 @@
 import { goOnline, signInNewOwner } from '../../../../test/owner-session'
 
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let ownerId: string
 

@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { ClockSession } from '@/types/team'
 
-import { logFailure } from '../pos-service/catalog-pattern'
+import { logFailure } from '@/services/domain/shared/copies'
 import { getCurrentActiveSession } from './backend-sessions'
 import type { Operator } from './operator'
 

@@ -9,7 +9,7 @@ import { supabase } from '@/services/platform/supabase'
 
 import { isBusinessOwnerTeamMember } from '../team-owner'
 import type { NewTeamMember } from './members'
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let ownerId: string
 let harbour: string

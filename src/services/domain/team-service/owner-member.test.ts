@@ -4,7 +4,7 @@ import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let ownerId: string
 

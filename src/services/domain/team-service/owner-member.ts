@@ -1,6 +1,6 @@
 import { supabase } from '@/services/platform/supabase'
 
-import { requireUserId } from '../owner-catalog'
+import { requireUserId } from '@/services/domain/shared/backend-reads'
 
 interface Failure {
   code: string

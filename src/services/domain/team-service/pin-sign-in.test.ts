@@ -5,7 +5,7 @@ import { getDebugLogs } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { randomUUID } from '@/services/platform/device/random'
 
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let harbour: string
 

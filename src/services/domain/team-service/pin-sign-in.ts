@@ -4,9 +4,9 @@ import { supabase } from '@/services/platform/supabase'
 import type { TeamMember } from '@/types/team'
 
 import { getCurrentLocationId } from '../location-fallback-service'
-import { requireUserId } from '../owner-catalog'
+import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { memberCanAccessLocation } from '../team-owner'
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { isOnline, keepCopies, normalizeTeamMember } from './directory'
 import { withRole } from './members'
 

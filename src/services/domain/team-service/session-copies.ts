@@ -3,7 +3,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import type { ClockSession, StoredClockSession } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
-import { teamSyncService } from '../team-sync/team-sync-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { hoursWorked } from './hours'
 
 // Single clock sessions as this device holds them

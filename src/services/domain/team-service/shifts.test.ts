@@ -2,7 +2,7 @@ import { failNext, goOnline, openShop, signInNewOwner } from '../../../../test/o
 
 import { supabase } from '@/services/platform/supabase'
 
-import { teamService } from './team-service'
+import { teamService } from './index'
 
 let ownerId: string
 let memberId: string

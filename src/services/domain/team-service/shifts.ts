@@ -3,7 +3,7 @@ import type { Shift, ShiftLog } from '@/types/team'
 import { getBusinessDayMoment } from '@/utils/report-day'
 
 import { getCurrentLocationId } from '../location-fallback-service'
-import { logFailure } from '../pos-service/catalog-pattern'
+import { logFailure } from '@/services/domain/shared/copies'
 import { findOpenShiftLog } from './held-session'
 import { hoursWorked } from './hours'
 import type { Operator } from './operator'

@@ -3,7 +3,7 @@ import { openSqlite } from '../device/sqlite'
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { createTaskQueue } from '../device/task-queue'
 import { logStatement } from './log-statement'
-import { createTables } from './schema'
+import { createTables } from '@/services/platform/database/schema'
 
 const databaseName = 'dunox_offline.db'
 

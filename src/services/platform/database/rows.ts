@@ -1,5 +1,5 @@
 import type { SqliteConnection } from '../device/sqlite-driver'
-import { readColumns } from './schema-table'
+import { readColumns } from '@/services/platform/database/schema/table'
 
 export type Row = Record<string, unknown>
 

@@ -1,0 +1,58 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import {
+  type PosPolicyScene,
+  runPosPolicyEvaluation,
+  runServerVerification,
+} from '@/services/app/pos-policy-service/checks'
+import { appEvents, type DeviceEvents, deviceEvents } from '@/services/platform/events'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicy, usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import type { PosRuntimeMode } from '@/types/pos-policy'
+
+const OFFLINE_CHECK_MS = 60_000
+
+/** Keeps what the register may do in step with the time offline and with the location's policy. Mounted once. */
+export function usePosPolicyChecks(scene: PosPolicyScene): void {
+  const { userId, isOnline, initState } = scene
+  const { enabled } = usePosRuntimePolicy()
+
+  const evaluate = useEffectEvent(() => runPosPolicyEvaluation(scene))
+  const agesOffline = initState === 'ready' && !isOnline && enabled && userId !== null
+  useEffect(() => {
+    if (!agesOffline) return
+    evaluate()
+    const timer = setInterval(() => evaluate(), OFFLINE_CHECK_MS)
+    return () => clearInterval(timer)
+  }, [agesOffline])
+
+  const followPolicy = useEffectEvent(async ({ locationId }: DeviceEvents['pos_policy_updated']) => {
+    const isHere = locationId === useLocationStore.getState().currentLocation?.id
+    if (initState !== 'ready' || !isOnline || !isHere) return
+    try {
+      await runServerVerification(scene)
+    } catch (error) {
+      console.warn('[AppInitializer] Policy update verification failed:', error)
+      runPosPolicyEvaluation({ ...scene, isOnline: false })
+    }
+  })
+  useEffect(() => deviceEvents.on('pos_policy_updated', (update) => void followPolicy(update)), [])
+
+  const announce = useEffectEvent((previousMode: PosRuntimeMode, mode: PosRuntimeMode) => {
+    const locationId = useLocationStore.getState().currentLocation?.id ?? null
+    appEvents.emit('pos_offline_stage_changed', {
+      previousMode,
+      mode,
+      userId,
+      locationId,
+      timestamp: Date.now(),
+    })
+  })
+  useEffect(
+    () =>
+      usePosRuntimePolicyStore.subscribe(({ decision }, before) => {
+        if (decision.mode !== before.decision.mode) announce(before.decision.mode, decision.mode)
+      }),
+    [],
+  )
+}

@@ -1,0 +1,49 @@
+import { act, renderHook } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+import { Appearance } from 'react-native'
+import { Provider } from 'react-redux'
+import { store } from '@/store/app-state'
+import { setThemeMode } from '@/store/app-state/theme-slice'
+import { useTheme } from './useTheme'
+import { useThemeColor } from './useThemeColor'
+
+const wrapper = ({ children }: { children: ReactNode }) => <Provider store={store}>{children}</Provider>
+
+/** The device's appearance, with the listeners that the app has at the moment. */
+function fakeAppearance() {
+  const listeners = new Set<Parameters<typeof Appearance.addChangeListener>[0]>()
+  const scheme = jest.spyOn(Appearance, 'getColorScheme').mockReturnValue('light')
+  jest.spyOn(Appearance, 'addChangeListener').mockImplementation((listener) => {
+    listeners.add(listener)
+    return { remove: () => void listeners.delete(listener) } as ReturnType<
+      typeof Appearance.addChangeListener
+    >
+  })
+  return {
+    listeners,
+    change(colorScheme: 'light' | 'dark') {
+      scheme.mockReturnValue(colorScheme)
+      listeners.forEach((listener) => listener({ colorScheme }))
+    },
+  }
+}
+
+test('the system mode follows the device while a screen is open; a chosen mode does not', async () => {
+  const device = fakeAppearance()
+  const { result, unmount } = renderHook(
+    () => ({ ...useTheme(), text: useThemeColor({ light: '#123456' }, 'text') }),
+    { wrapper },
+  )
+  await act(async () => undefined)
+  expect(result.current).toMatchObject({ mode: 'light', text: '#123456', theme: { dark: false } })
+
+  act(() => device.change('dark'))
+  expect(result.current).toMatchObject({ mode: 'dark', text: '#ffffff', theme: { dark: true } })
+
+  await act(async () => store.dispatch(setThemeMode('light')))
+  act(() => device.change('dark'))
+  expect(result.current).toMatchObject({ selectedMode: 'light', mode: 'light' })
+
+  unmount()
+  expect(device.listeners.size).toBe(0)
+})

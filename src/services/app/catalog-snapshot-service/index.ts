@@ -1,0 +1,184 @@
+import {
+  startPerformanceSpan,
+  type TraceContext,
+  within,
+  withPerformanceSpan,
+} from '@/services/platform/performance-spans'
+import { supabase } from '@/services/platform/supabase'
+import {
+  CATALOG_SNAPSHOT_SCHEMA_VERSION,
+  type CatalogCommitResult,
+  type CatalogSnapshot,
+} from '@/types/catalog-snapshot'
+import { yieldToTouches } from '@/utils/in-slices'
+
+import { checksumOf } from './checksum'
+import {
+  excludeItemsMissingActiveVariations,
+  normalizeRecoverableCatalogReferences,
+} from './repair'
+import { fetchCatalogRows } from './rows'
+import { validateCatalogSnapshot } from './validation'
+
+// Fetching
+
+/**
+ * Asked by another account, the backend answers with empty lists, and an empty catalog would take every item off this
+ * register. After a sign-out, nothing of the account may come back to the device.
+ */
+async function assertSignedIn(userId: string) {
+  const { data, error } = await supabase.auth.getSession()
+  if (data.session?.user.id !== userId) {
+    throw new Error('The catalog can only be fetched in a session of its owner', { cause: error })
+  }
+}
+
+async function buildSnapshot(userId: string, locationId: string): Promise<CatalogSnapshot> {
+  const { departments, units, discounts, ...fetched } = await fetchCatalogRows(userId, locationId)
+  const sellable = excludeItemsMissingActiveVariations(fetched.items).items
+  await yieldToTouches()
+  const { items, categories } = normalizeRecoverableCatalogReferences(
+    sellable,
+    fetched.categories,
+    departments,
+    units,
+  )
+  const body = { userId, locationId, categories, departments, items, units, discounts }
+  const checksum = await checksumOf(body)
+  const now = new Date()
+  const snapshot: CatalogSnapshot = {
+    schemaVersion: CATALOG_SNAPSHOT_SCHEMA_VERSION,
+    generation: `${now.getTime()}-${checksum}`,
+    fetchedAt: now.toISOString(),
+    checksum,
+    ...body,
+  }
+  validateCatalogSnapshot(snapshot)
+  await yieldToTouches()
+  await assertSignedIn(userId)
+  return snapshot
+}
+
+/** The catalog as the backend has it, mended and checked. Throws rather than give a broken or half one. */
+export const fetchCatalogSnapshot = (
+  userId: string,
+  locationId: string,
+  context?: TraceContext,
+): Promise<CatalogSnapshot> =>
+  withPerformanceSpan(
+    'catalog.fetch.network',
+    async (span) => {
+      const snapshot = await buildSnapshot(userId, locationId)
+      const { items, categories, departments, units, discounts } = snapshot
+      span.end({
+        items: items.length,
+        variations: items.reduce((sum, { variations = [] }) => sum + variations.length, 0),
+        categories: categories.length,
+        departments: departments.length,
+        units: units.length,
+        discounts: discounts.length,
+      })
+      return snapshot
+    },
+    { userId, locationId },
+    context,
+  )
+
+// Refreshing
+
+interface CatalogFetchCounters {
+  requested: number
+  started: number
+  deduplicated: number
+  completed: number
+  failed: number
+}
+
+const noFetches: CatalogFetchCounters = {
+  requested: 0,
+  started: 0,
+  deduplicated: 0,
+  completed: 0,
+  failed: 0,
+}
+const counters = { ...noFetches }
+
+export const getCatalogFetchCounters = (): CatalogFetchCounters => ({ ...counters })
+export const clearCatalogFetchCounters = (): void => void Object.assign(counters, noFetches)
+
+interface RefreshSteps {
+  /** Without it, the backend is asked. */
+  fetch?: (userId: string, locationId: string) => Promise<CatalogSnapshot>
+  commit: (snapshot: CatalogSnapshot) => Promise<CatalogCommitResult>
+  publish: (committed: CatalogCommitResult, context: TraceContext) => void | Promise<void>
+}
+
+const inFlight = new Map<string, Promise<CatalogCommitResult>>()
+const keyOf = (userId: string, locationId: string) => `${userId}:${locationId}`
+
+export const isCatalogSnapshotRefreshInFlight = (userId: string, locationId: string): boolean =>
+  inFlight.has(keyOf(userId, locationId))
+
+const runRefresh = (userId: string, locationId: string, { fetch, commit, publish }: RefreshSteps) =>
+  withPerformanceSpan(
+    'catalog.refresh',
+    async (refresh) => {
+      const context = within(refresh)
+      const snapshot = fetch
+        ? await withPerformanceSpan('catalog.fetch', () => fetch(userId, locationId), {}, context)
+        : await fetchCatalogSnapshot(userId, locationId, context)
+      const items = snapshot.items.length
+      const committed = await withPerformanceSpan(
+        'catalog.commit',
+        () => commit(snapshot),
+        { generation: snapshot.generation, items },
+        context,
+      )
+      const { generation } = committed.generation
+      await withPerformanceSpan(
+        'catalog.publish.dispatch',
+        async (span) => publish(committed, within(span)),
+        { generation },
+        context,
+      )
+      refresh.end({ generation, items })
+      return committed
+    },
+    { userId, locationId, requestCount: counters.requested },
+  )
+
+/** Whoever asks while a refresh of the same catalog runs shares it. */
+export function refreshCatalogSnapshot(
+  userId: string,
+  locationId: string,
+  steps: RefreshSteps,
+): Promise<CatalogCommitResult> {
+  const key = keyOf(userId, locationId)
+  counters.requested++
+  const running = inFlight.get(key)
+  if (running) {
+    const duplicateCount = ++counters.deduplicated
+    startPerformanceSpan('catalog.fetch.duplicate', {
+      userId,
+      locationId,
+      deduplicated: true,
+      duplicateCount,
+    }).end()
+    return running
+  }
+  counters.started++
+  const run = runRefresh(userId, locationId, steps).then(
+    (committed) => {
+      counters.completed++
+      inFlight.delete(key)
+      return committed
+    },
+    (error) => {
+      counters.failed++
+      inFlight.delete(key)
+      throw error
+    },
+  )
+  inFlight.set(key, run)
+  return run
+}

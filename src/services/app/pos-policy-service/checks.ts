@@ -1,0 +1,183 @@
+import { evaluatePosRuntimePolicy, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
+import { persistTicketActionPolicyCache } from '@/services/domain/ticket-service/action-policy'
+import { appEvents } from '@/services/platform/events'
+import { getLastPosInteractionAt } from '@/services/platform/pos-activity'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useRecoveryStore } from '@/store/useRecoveryStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
+import type { PosRuntimeDecision, PosServerVerification } from '@/types/pos-policy'
+import type { AppInitState } from '@/types/startup'
+
+import {
+  fetchLocationPosPolicy,
+  fetchPosServerTime,
+  loadPersistedPosPolicy,
+  loadPosServerVerification,
+  markPosServerVerified,
+} from './index'
+import { hasValidatedStartupCache } from '@/services/app/startup/cache'
+
+/** The register as it stands when its policy is checked. */
+export interface PosPolicyScene {
+  /** Null while nobody is signed in. */
+  userId: string | null
+  isOnline: boolean
+  initState: AppInitState
+}
+
+const currentLocationId = () => useLocationStore.getState().currentLocation?.id ?? null
+
+// Before a load
+
+interface Preparation {
+  userId: string | null
+  /** The current one when it is missing. */
+  locationId?: string | null
+  isOnline: boolean
+}
+
+/**
+ * Puts the location's policies in place. A register that opens from its cache takes those of this device and does not
+ * wait for the backend: the verification at "ready" brings the current one. Never throws.
+ */
+export async function preparePosPolicy({ userId, isOnline, ...place }: Preparation): Promise<void> {
+  const locationId = place.locationId ?? currentLocationId()
+  if (!userId || !locationId) return
+  try {
+    const asksBackend = isOnline && !(await hasValidatedStartupCache(userId, locationId))
+    const ticketPolicies = useTicketActionPolicyStore.getState()
+    const [persisted, verification] = await Promise.all([
+      loadPersistedPosPolicy(userId, locationId),
+      loadPosServerVerification(userId, locationId),
+      asksBackend ? ticketPolicies.refresh(locationId) : ticketPolicies.hydrate(locationId),
+    ])
+    const policy = asksBackend
+      ? await fetchLocationPosPolicy(userId, locationId).catch((error) => {
+          console.warn('[AppInitializer] Using persisted POS policy:', error)
+          return persisted
+        })
+      : persisted
+    usePosRuntimePolicyStore.getState().setPolicyContext(policy, verification)
+    await persistTicketActionPolicyCache({ locationId, ...useTicketActionPolicyStore.getState().policy })
+  } catch (error) {
+    console.warn('[AppInitializer] Policy preparation failed; continuing startup:', error)
+  }
+}
+
+// Decisions
+
+/** Whoever restarts the app offline gets no shorter way back in than a full start. */
+let isProcessRestartPending = true
+
+/** By this device's clock, in epoch ms. Copies of earlier versions know only the backend's. */
+const verifiedAt = (verification: PosServerVerification | null): number | null =>
+  verification &&
+  (verification.verifiedLocalAt ?? verification.lastServerVerifiedAt - verification.serverTimeOffsetMs)
+
+interface EvaluationOptions {
+  inactivityMs?: number
+  /** The first evaluation since the process started. */
+  processRestart?: boolean
+}
+
+/** Decides anew what this register may do. */
+export function runPosPolicyEvaluation(
+  { userId, isOnline, initState }: PosPolicyScene,
+  { inactivityMs = Date.now() - getLastPosInteractionAt(), processRestart = false }: EvaluationOptions = {},
+): PosRuntimeDecision {
+  const { policy, verification, setDecision } = usePosRuntimePolicyStore.getState()
+  const { currentTeamMember, currentSession } = useTeamStore.getState()
+  const locationId = currentLocationId()
+  const decision = evaluatePosRuntimePolicy({
+    policy,
+    now: Date.now(),
+    online: isOnline,
+    lastServerVerifiedAt: verifiedAt(verification),
+    lastObservedAt: verification?.lastObservedAt,
+    inactivityMs,
+    operatorActive: Boolean(currentTeamMember && currentSession),
+    processRestart,
+    identityChanged: verification !== null && verification.userId !== userId,
+    locationChanged: verification !== null && verification.locationId !== locationId,
+    sessionValid: userId !== null,
+    cacheSafe:
+      (initState === 'ready' || initState === 'loading-data') &&
+      (!policy.enabled || verification?.policyVersion === policy.version),
+  })
+  setDecision(decision)
+  appEvents.emit('pos_runtime_policy_decided', {
+    ...decision,
+    userId,
+    locationId,
+    policyVersion: policy.version,
+    timestamp: Date.now(),
+  })
+  return decision
+}
+
+/** Renews the location's policy and counts its offline hours from now. Null when there is nothing to verify. */
+export async function runServerVerification({
+  userId,
+  isOnline,
+}: Pick<PosPolicyScene, 'userId' | 'isOnline'>): Promise<PosServerVerification | null> {
+  const locationId = currentLocationId()
+  if (!isOnline || !userId || !locationId) return null
+  const policy = await fetchLocationPosPolicy(userId, locationId)
+  const verification = policy.enabled
+    ? await markPosServerVerified({ userId, locationId, policy, serverNow: await fetchPosServerTime() })
+    : null
+  // After a sign-out or at another location, this is no longer the policy in force.
+  if (locationId !== currentLocationId()) return null
+
+  const store = usePosRuntimePolicyStore.getState()
+  store.setPolicyContext(policy, verification ?? store.verification)
+  store.setDecision(
+    verification
+      ? { mode: 'online-verified', resumeAction: 'instant-resume', verificationAgeMs: 0, reason: 'online' }
+      : UNRESTRICTED_DECISION,
+  )
+  isProcessRestartPending = false
+  if (verification) {
+    const { version: policyVersion } = policy
+    appEvents.emit('pos_server_verification_complete', {
+      success: true,
+      userId,
+      locationId,
+      policyVersion,
+      timestamp: Date.now(),
+    })
+  }
+  return verification
+}
+
+/** For a load that has just ended. "Degraded" opened from old data because the backend did not answer in time. */
+export async function decidePosPolicyAtReady(scene: PosPolicyScene, isDegraded: boolean): Promise<void> {
+  if (!scene.isOnline) {
+    runPosPolicyEvaluation(scene, { processRestart: isProcessRestartPending })
+    isProcessRestartPending = false
+    return
+  }
+  const { policy, verification, setDecision } = usePosRuntimePolicyStore.getState()
+  if (isDegraded) {
+    if (!policy.enabled) return setDecision(UNRESTRICTED_DECISION)
+    const lastVerifiedAt = verifiedAt(verification)
+    setDecision({
+      mode: 'offline-restricted',
+      resumeAction: 'instant-resume',
+      verificationAgeMs: lastVerifiedAt === null ? null : Math.max(0, Date.now() - lastVerifiedAt),
+      reason: 'restricted-offline-window',
+    })
+    return
+  }
+  runPosPolicyEvaluation(scene)
+  try {
+    const isVerified = (await runServerVerification(scene)) !== null
+    if (isVerified || !usePosRuntimePolicyStore.getState().policy.enabled) {
+      useRecoveryStore.getState().clearDegradedMode()
+    }
+  } catch (error) {
+    console.warn('[AppInitializer] Server verification record failed:', error)
+  }
+}

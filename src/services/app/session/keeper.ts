@@ -1,0 +1,233 @@
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import type { QueryClient } from '@tanstack/react-query'
+
+import { createOfflineSession } from '@/services/domain/auth/offline-session'
+import { teamService } from '@/services/domain/team-service'
+import { updateCurrentUserId } from '@/services/platform/database/engine'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { getAuthDataFromSQLite, isOnline, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
+import { findStoredSession, forgetStoredSession } from '@/services/platform/stored-session'
+import { supabase } from '@/services/platform/supabase'
+import { syncService } from '@/services/sync/sync-run'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { withRecoveryTimeout } from '@/utils/recovery-timeout'
+
+import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
+
+const REFRESH_CHECK_MS = 60_000
+const EXPIRES_SOON_MS = 300_000
+const LAST_SYNC_MS = 15_000
+/** Closing the clocks on the device; whatever else still tries the backend then is not waited for. */
+const OFFLINE_CLOCK_OUT_MS = 3_000
+const SIGN_OUT_MS = 20_000
+
+interface Options {
+  queryClient: QueryClient
+  /** Hears every change of the session. */
+  show: (session: Session | null) => void
+  report: (error: unknown) => void
+}
+
+export type SessionKeeper = ReturnType<typeof createSessionKeeper>
+
+/** Decides who is signed in on this register, from the backend client's events and what the device remembers. */
+export function createSessionKeeper({ queryClient, show, report }: Options) {
+  // One change at a time: a sign-in waits for the wipe of the sign-out before it.
+  const inTurn = createTaskQueue()
+  let current: Session | null = null
+  let signingOut: Promise<void> | null = null
+  let isStopped = false
+
+  function present(session: Session | null) {
+    useAuthStore.getState().setUser(session?.user ?? null)
+    show(session)
+  }
+
+  function publish(session: Session | null) {
+    if (isStopped) return
+    current = session
+    updateCurrentUserId(session?.user.id)
+    supabase.realtime
+      .setAuth(session?.access_token ?? '')
+      .catch((error) => console.warn('[Auth] Realtime did not take the new token:', error))
+    present(session)
+  }
+
+  /** Signed in is only who finds the register ready: own data back, nobody else's left. */
+  async function accept(session: Session): Promise<void> {
+    const isSameUser = session.user.id === current?.user.id
+    if (!isSameUser) {
+      // Screens of the account before must not see its data go.
+      if (current) present(null)
+      if (!(await takeOverRegister(session.user.id, queryClient))) {
+        await forgetStoredSession()
+        publish(null)
+        report(
+          new Error(
+            'The data of the account before could not be set aside. Free some storage and sign in again.',
+          ),
+        )
+        return
+      }
+    }
+    publish(session)
+  }
+
+  async function leave(): Promise<void> {
+    present(null)
+    await clearAllCachedDataOnSignOut(queryClient)
+    publish(null)
+  }
+
+  // Start
+
+  async function findCachedUser(): Promise<Session | null> {
+    if (await isOnline()) return null
+    const cached = await getAuthDataFromSQLite()
+    if (!cached?.id) return null
+    console.log('[Auth] Restored cached user for offline startup:', cached.id)
+    return createOfflineSession(cached)
+  }
+
+  async function syncSessionFromStorage(): Promise<void> {
+    const session = (await findStoredSession()) ?? (await findCachedUser())
+    if (session) await accept(session)
+  }
+
+  // Events of the backend client
+
+  /** Nobody asked for it here, so it stands only when the client has no session left. */
+  async function followSignOut(): Promise<void> {
+    const stored = await findStoredSession()
+    if (!stored) return leave()
+    console.log('[Auth] Still signed in after SIGNED_OUT')
+    await accept(stored)
+  }
+
+  async function followSignIn(session: Session): Promise<void> {
+    // A late event must not bring back a session that has ended.
+    if ((await findStoredSession())?.user.id !== session.user.id) return
+    await accept(session)
+    if (current !== session) return
+    storeAuthDataInSQLite(session.user, session).catch((error) =>
+      console.error('[Auth] Failed to store auth data for offline startup:', error),
+    )
+  }
+
+  function handleAuthEvent(event: AuthChangeEvent, session: Session | null): void {
+    console.log(`Supabase auth event: ${event}`, { hasSession: Boolean(session) })
+    // The client waits for its listeners: they must not wait for the client.
+    const follow = (step: () => Promise<void>) =>
+      void inTurn(step).catch((error) => console.error(`[Auth] Failed to follow ${event}:`, error))
+    if (event === 'SIGNED_OUT') {
+      if (!signingOut) follow(followSignOut)
+    } else if (session?.user) {
+      // Without a session there is no news: after an offline start the first event comes late and empty.
+      follow(() => followSignIn(session))
+    }
+  }
+
+  async function checkAndRefreshSession(): Promise<void> {
+    try {
+      const expiresAt = (await findStoredSession())?.expires_at
+      if (!expiresAt || expiresAt * 1000 - Date.now() >= EXPIRES_SOON_MS) return
+      const { error } = await supabase.auth.refreshSession()
+      if (error) console.error('[Auth] Session refresh failed:', error)
+    } catch (error) {
+      console.error('[Auth] Session refresh check error:', error)
+    }
+  }
+
+  /** Restores the last session and follows it until it is stopped. */
+  function start(): { restored: Promise<void>; stop: () => void } {
+    isStopped = false
+    const { data } = supabase.auth.onAuthStateChange(handleAuthEvent)
+    const timer = setInterval(() => void checkAndRefreshSession(), REFRESH_CHECK_MS)
+    return {
+      restored: inTurn(syncSessionFromStorage).catch((error) =>
+        console.error('[Auth] Unexpected error while restoring session:', error),
+      ),
+      stop() {
+        isStopped = true
+        data.subscription.unsubscribe()
+        clearInterval(timer)
+      },
+    }
+  }
+
+  // Signing out
+
+  /** Closes the clocks and sends what the backend has not got yet. What does not get there in time is set aside. */
+  async function finishWork(userId?: string): Promise<void> {
+    const online = await isOnline()
+    const finish = async () => {
+      await teamService.autoClockOutActiveSessions().then(
+        () => console.log('[Auth] Active team sessions clocked out'),
+        (error) => console.error('[Auth] Failed to clock out active team sessions:', error),
+      )
+      if (userId && online) await syncService.syncDataForUser(userId)
+    }
+    const limit = online ? LAST_SYNC_MS : OFFLINE_CLOCK_OUT_MS
+    await withRecoveryTimeout(finish(), limit, 'Sync before sign-out').catch((error) =>
+      console.warn('[Auth] Not everything was sent before the sign-out:', error),
+    )
+  }
+
+  /** The clock was stopped for a sign-out that did not come about. */
+  async function clockInAgain(): Promise<void> {
+    const { currentTeamMember: member, setActiveTeamContext } = useTeamStore.getState()
+    if (!member) return
+    const location = useLocationStore.getState().currentLocation
+    try {
+      const session = await teamService.clockIn(member.id, location?.name, undefined, location?.id)
+      setActiveTeamContext(session, member)
+    } catch (error) {
+      console.error('[Auth] Failed to clock in again after a refused sign-out:', error)
+      setActiveTeamContext(null, null)
+    }
+  }
+
+  async function endBackendSession(): Promise<void> {
+    const session = await findStoredSession()
+    if (await isOnline()) {
+      const ending = supabase.auth.signOut({ scope: 'local' })
+      const { error } = await withRecoveryTimeout(ending, SIGN_OUT_MS, 'Sign-out')
+      // A session that the backend refuses to renew is gone as well.
+      if (error && (await findStoredSession())) throw error
+      return
+    }
+    // Otherwise the next start would bring it back. The backend hears of it if it can; nobody waits for that.
+    await forgetStoredSession()
+    if (!session) return
+    supabase.auth.admin.signOut(session.access_token, 'local').then(({ error }) => {
+      if (!error) return
+      console.warn('[Auth] Supabase sign out failed offline; clearing local session only:', error.message)
+    }, console.warn)
+  }
+
+  async function endSession(): Promise<void> {
+    await finishWork(current?.user.id)
+    try {
+      await endBackendSession()
+    } catch (error) {
+      await clockInAgain()
+      throw error
+    }
+    await inTurn(leave)
+  }
+
+  /** Fails, and leaves the user signed in, when the backend can be reached and refuses. */
+  function signOut(): Promise<void> {
+    signingOut ??= endSession().finally(() => {
+      signingOut = null
+    })
+    return signingOut
+  }
+
+  /** Ends when the events so far have been followed. */
+  const settle = (): Promise<void> => inTurn(async () => undefined)
+
+  return { start, signOut, settle }
+}

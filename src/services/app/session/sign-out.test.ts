@@ -1,0 +1,86 @@
+import '../../../../test/register-settings'
+
+import { aPayment } from '../../../../test/sales'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { insertPayment } from '@/services/platform/database/offline-payments'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { asyncStore } from '@/services/platform/device/async-store'
+import { alertQueue } from '@/services/platform/device/alert-queue'
+import { fastStorage, persistedStoreStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { queryClient } from '@/services/platform/query-client'
+import { useAppStore } from '@/store/useAppStore'
+import { useExpenseStore } from '@/store/useExpenseStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { useTicketStore } from '@/store/useTicketStore'
+import { useTransactionStore } from '@/store/useTransactionStore'
+import type { Location } from '@/types/location'
+
+import { clearAllCachedDataOnSignOut } from './sign-out'
+
+const stores = [
+  useTeamStore,
+  useLocationStore,
+  useAppStore,
+  usePOSDataStore,
+  useTicketStore,
+  useTransactionStore,
+  useSplitPaymentStore,
+  useExpenseStore,
+]
+
+const settingsOfTheDevice = ['payment-preferences', 'themeMode', 'pos_startup_cache_manifest:ali:harbour']
+
+const readFilledTables = async () => {
+  const tables = await executeSelectQuery<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT GLOB 'sqlite_*'",
+  )
+  const isFilled = async ({ name }: { name: string }) =>
+    (await executeSelectQuery(`SELECT 1 FROM "${name}" LIMIT 1`)).length > 0
+  const filled = await Promise.all(tables.map(isFilled))
+  return tables.filter((_, index) => filled[index]).map(({ name }) => name)
+}
+
+beforeEach(() => {
+  for (const method of ['log', 'warn'] as const) jest.spyOn(console, method).mockImplementation()
+})
+afterEach(() => jest.restoreAllMocks())
+
+test('nothing of the account stays but its unsent sales, and the device keeps its settings', async () => {
+  useTeamStore.setState({ clockGateHasTeamMembers: true })
+  useLocationStore.setState({ currentLocation: { id: 'harbour' } as Location })
+  useAppStore.getState().addRecentItem({ id: 'chapati' })
+  useAppStore.getState().setSearchQuery('chapati')
+  usePOSDataStore.setState({ itemsCount: 12 })
+  useTicketStore.setState({ activeKitchenStatus: 'completed' })
+  useTransactionStore.setState({ searchQuery: '0712' })
+  const results = [{ amount: 40, paymentType: 'Cash Payment', paymentMethod: 'Cash' }]
+  useSplitPaymentStore.setState({ results, recoveryUserId: 'ali', recoveryLocationId: 'harbour' })
+  useExpenseStore.setState({ expenseFilter: 'overdue' })
+  const scoped = [
+    scopedStorageKey('checkout-recovery', 'ali', 'harbour'),
+    scopedStorageKey('cart-recovery', 'bea'),
+  ]
+  for (const key of [...settingsOfTheDevice, ...scoped, 'cached_user', 'migrated:cached_user'])
+    fastStorage.set(key, '1')
+  for (const key of ['cached_user', 'saved_printers']) await asyncStore.setItem(key, '1')
+  queryClient.setQueryData(['profile'], { username: 'ali' })
+  await writeTransaction((tx) => insertPayment(tx, aPayment()))
+
+  // A copy that cannot be removed holds up nothing else.
+  const removeItem = jest.spyOn(persistedStoreStorage, 'removeItem')
+  removeItem.mockRejectedValueOnce(new Error('The store is closed'))
+  const wipes = [clearAllCachedDataOnSignOut(queryClient), clearAllCachedDataOnSignOut(queryClient)]
+  expect(await Promise.all(wipes)).toEqual([true, true])
+
+  // Money of half a split is on no record.
+  expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/40\.00 was taken/) }])
+  for (const store of stores) expect(store.getState()).toEqual(store.getInitialState())
+  expect(fastStorage.getAllKeys().sort()).toEqual([...settingsOfTheDevice].sort())
+  expect(await asyncStore.getItem('cached_user')).toBeNull()
+  expect(await asyncStore.getItem('saved_printers')).toBe('1')
+  expect(queryClient.getQueryCache().getAll()).toEqual([])
+  expect(await readFilledTables()).toEqual(['unsent_records'])
+})

@@ -1,0 +1,100 @@
+import { fromLocalRows } from '@/services/domain/shared/copies'
+import { getCatalogGeneration } from '@/services/platform/database/catalog-commit'
+import { type CatalogTableName, catalogTables } from '@/services/platform/database/catalog-tables'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { kvStorage, migrateLegacyStorageKeys } from '@/services/platform/kv-storage'
+import type { CatalogItem, Category, Department, Discount, ItemVariation, Unit } from '@/types/catalog'
+import {
+  CATALOG_SNAPSHOT_SCHEMA_VERSION,
+  type CatalogCommitResult,
+  type CatalogGeneration,
+} from '@/types/catalog-snapshot'
+
+// Whether there is a catalog to start from
+
+/** Holds when an online load of this user and location last succeeded, in epoch ms. */
+const manifestKey = (userId: string, locationId: string) =>
+  `pos_startup_cache_manifest:${userId}:${locationId}`
+
+export const writeStartupCacheManifest = (userId: string, locationId: string): void =>
+  kvStorage.setString(manifestKey(userId, locationId), String(Date.now()))
+
+/** Whether an online load of this user and location has once succeeded on this device. */
+export async function hasValidatedStartupCache(userId: string, locationId?: string | null): Promise<boolean> {
+  if (!locationId) return false
+  if (await getCatalogGeneration(userId, locationId)) return true
+  const key = manifestKey(userId, locationId)
+  await migrateLegacyStorageKeys([key])
+  return Boolean(kvStorage.getString(key))
+}
+
+// The catalog itself
+
+/** As one text: handed over row by row, a big catalog takes half as long again. */
+async function readRows<Row>(table: CatalogTableName, where: string, values: string[], orderBy = 'name') {
+  const { columns, flags } = catalogTables[table]
+  const fields = [...columns, ...Object.keys(flags), 'sync_status'].map((column) => `'${column}', ${column}`)
+  const [found] = await executeSelectQuery<{ rows: string }>(
+    `SELECT json_group_array(json_object(${fields.join(', ')}) ORDER BY ${orderBy}) AS rows FROM ${table} WHERE ${where}`,
+    values,
+  )
+  return fromLocalRows<Row>(table, JSON.parse(found?.rows ?? '[]'))
+}
+
+/** One read for all: one per item takes ten thousand trips to the platform. */
+async function readItems(userId: string, locationId: string): Promise<CatalogItem[]> {
+  const sold = 'user_id = ? AND location_id = ? AND is_active = 1'
+  const [items, variations] = await Promise.all([
+    readRows<CatalogItem>('pos_items', sold, [userId, locationId]),
+    readRows<ItemVariation>(
+      'pos_variations',
+      `is_active IS NOT 0 AND item_id IN (SELECT id FROM pos_items WHERE ${sold})`,
+      [userId, locationId],
+      'rowid',
+    ),
+  ])
+  const variationsOf = new Map(items.map(({ id }) => [id, [] as ItemVariation[]]))
+  for (const variation of variations) variationsOf.get(variation.item_id)?.push(variation)
+  for (const item of items) item.variations = variationsOf.get(item.id)
+  return items
+}
+
+/** Of data that no online load has confirmed: old enough to be renewed at the next occasion. */
+const unconfirmed = { generation: '', checksum: '', validatedAt: new Date(1).toISOString() }
+
+/** The catalog as this device holds it, edits that wait for the backend included. */
+export async function readCachedCatalog(userId: string, locationId: string): Promise<CatalogCommitResult> {
+  const here = 'user_id = ? AND location_id = ? AND is_active = 1'
+  const scope = [userId, locationId]
+  const [committed, categories, departments, units, discounts, items] = await Promise.all([
+    getCatalogGeneration(userId, locationId),
+    readRows<Category>('pos_categories', here, scope),
+    readRows<Department>('pos_departments', here, scope),
+    readRows<Unit>(
+      'pos_units',
+      'is_active = 1 AND (is_system = 1 OR user_id = ?)',
+      [userId],
+      'category, name',
+    ),
+    // In the order of the backend's answer: after a refresh, no discount may stand where another was.
+    readRows<Discount>('pos_discounts', here, scope, 'created_at DESC'),
+    readItems(userId, locationId),
+  ])
+  const generation: CatalogGeneration = {
+    userId,
+    locationId,
+    schemaVersion: CATALOG_SNAPSHOT_SCHEMA_VERSION,
+    ...(committed ?? unconfirmed),
+    itemCount: items.length,
+    variationCount: items.reduce((sum, { variations = [] }) => sum + variations.length, 0),
+    categoryCount: categories.length,
+    departmentCount: departments.length,
+    unitCount: units.length,
+    discountCount: discounts.length,
+  }
+  const { validatedAt: fetchedAt } = generation
+  return {
+    generation,
+    snapshot: { ...generation, fetchedAt, categories, departments, items, units, discounts },
+  }
+}

@@ -1,0 +1,31 @@
+import { isEffectivelyOnline } from '@/services/domain/shared/copies'
+import { LocationFallbackService } from '@/services/domain/location-fallback-service'
+
+import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+
+/** Renews this device's catalog of the current location, to sell from without a network. Never throws. */
+export async function prefetchDataForOfflineUse(
+  userId: string,
+  { offlineMode = false } = {},
+): Promise<boolean> {
+  try {
+    console.log('Prefetching data for offline use...')
+    const locationId = LocationFallbackService.getCurrentLocationId()
+    if (!offlineMode && !(await isEffectivelyOnline())) {
+      console.log('Cannot prefetch data - device is offline')
+      return false
+    }
+    if (!locationId) throw new Error('Cannot prefetch catalog without an active location')
+    const { generation } = await refreshAndPublishCatalogSnapshot(userId, locationId)
+    console.log('Prefetched atomic catalog generation', {
+      generation: generation.generation,
+      items: generation.itemCount,
+      variations: generation.variationCount,
+    })
+    console.log('Prefetching complete')
+    return true
+  } catch (error) {
+    console.error('Error in prefetchDataForOfflineUse:', error)
+    return false
+  }
+}

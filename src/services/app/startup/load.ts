@@ -1,0 +1,136 @@
+import { preferAvailableTeamMembers } from '@/services/domain/team-clock-gate'
+import { teamService } from '@/services/domain/team-service'
+import { ensureTeamSessionReady } from '@/services/domain/team-session-readiness'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useAppStore } from '@/store/useAppStore'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { CatalogGeneration } from '@/types/catalog-snapshot'
+import type { BusinessProfile } from '@/types/profile'
+import type { StartupReadiness } from '@/types/startup'
+import type { TeamClockGateStatus } from '@/types/team'
+
+// What the ways of loading share: each notes what it has put in place
+
+export interface StartupRequest {
+  userId?: string | null
+  /** The current location when it is missing. */
+  locationId?: string | null
+  /** Told of each step; one without a number stands where the one before stood. */
+  report: (step: string, progress?: number, error?: string) => void
+}
+
+export interface StartupLoad extends StartupRequest {
+  userId: string
+  readiness: StartupReadiness
+  /** Rows loaded. */
+  cachedData: Record<
+    'categories' | 'departments' | 'items' | 'units' | 'discounts' | 'teamMembers' | 'jobRoles' | 'customers',
+    number
+  >
+}
+
+export const beginLoad = (request: StartupRequest, userId: string): StartupLoad => ({
+  ...request,
+  userId,
+  readiness: {
+    profile: 'missing',
+    categories: 'missing',
+    departments: 'missing',
+    items: 'missing',
+    units: 'missing',
+    discounts: 'missing',
+    team: 'missing',
+    customers: 'skipped',
+  },
+  cachedData: {
+    categories: 0,
+    departments: 0,
+    items: 0,
+    units: 0,
+    discounts: 0,
+    teamMembers: 0,
+    jobRoles: 0,
+    customers: 0,
+  },
+})
+
+type Source = 'cached' | 'fresh'
+
+/** What is still on its way at a sign-out must not come back to the device after the wipe. */
+export function assertSignedIn({ userId }: StartupLoad): void {
+  if (useAuthStore.getState().user?.id !== userId) throw new Error('Data preload was cancelled')
+}
+
+/** A register without a current location takes up the owner's usual one. */
+export function findLocationId({ locationId }: StartupLoad): string | null {
+  const { currentLocation, locations, setCurrentLocation } = useLocationStore.getState()
+  if (locationId || currentLocation) return locationId || currentLocation!.id
+  const location = locations.find(({ is_default }) => is_default) ?? locations[0]
+  if (location) setCurrentLocation(location)
+  return location?.id ?? null
+}
+
+export function takeProfile(load: StartupLoad, profile: BusinessProfile | null, source: Source): void {
+  assertSignedIn(load)
+  const { setUserProfile, setProfileLoadingStatus } = useAppStore.getState()
+  setUserProfile(profile)
+  setProfileLoadingStatus('success')
+  queryClient.setQueryData(['profile', load.userId], profile)
+  load.readiness.profile = source
+}
+
+/** A shop may have nothing to sell yet, but every owner is given units. */
+export function noteCatalog(
+  { readiness, cachedData }: StartupLoad,
+  generation: CatalogGeneration,
+  source: Source,
+): void {
+  for (const dataset of ['categories', 'departments', 'items', 'discounts'] as const) {
+    readiness[dataset] = source
+  }
+  readiness.units = generation.unitCount > 0 ? source : 'missing'
+  cachedData.categories = generation.categoryCount
+  cachedData.departments = generation.departmentCount
+  cachedData.items = generation.itemCount
+  cachedData.units = generation.unitCount
+  cachedData.discounts = generation.discountCount
+}
+
+export function takeCustomers(load: StartupLoad, customers: unknown[], locationId: string, source: Source) {
+  queryClient.setQueryData(queryKeys.customers.list({ includeInactive: false, locationId }), customers)
+  load.cachedData.customers = customers.length
+  load.readiness.customers = source
+}
+
+/** Puts the location's staff in place and finds out who operates this register. */
+export async function loadTeam(
+  load: StartupLoad,
+  locationId: string,
+  source: Source,
+): Promise<TeamClockGateStatus> {
+  const [members, roles] = await (source === 'cached'
+    ? Promise.all([teamSyncService.getCachedTeamMembers(locationId), teamSyncService.getCachedJobRoles()])
+    : Promise.all([teamService.getTeamMembers(locationId), teamService.getJobRoles()]))
+  assertSignedIn(load)
+
+  const store = useTeamStore.getState()
+  const teamMembers = preferAvailableTeamMembers(members, store.teamMembers)
+  store.setTeamMembers(teamMembers)
+  if (roles.length > 0) store.setJobRoles(roles)
+  const gate = await ensureTeamSessionReady({ locationId, teamMembers })
+  if (source === 'fresh') store.setLastSynced(new Date())
+
+  const { jobRoles, currentSession } = useTeamStore.getState()
+  queryClient.setQueryData(['team', 'members'], teamMembers)
+  queryClient.setQueryData(['team', 'jobRoles'], jobRoles)
+  queryClient.setQueryData(['team', 'sessions', 'current'], currentSession)
+  load.cachedData.teamMembers = teamMembers.length
+  load.cachedData.jobRoles = jobRoles.length
+  // The owner alone is a team, too. Nobody at all means that the list never arrived: it must not open the gate.
+  load.readiness.team = source === 'fresh' || teamMembers.length > 0 ? source : 'missing'
+  return gate
+}

@@ -1,0 +1,354 @@
+import { createStore } from 'zustand/vanilla'
+
+import { appEvents } from '@/services/platform/events'
+import { recordPerformanceMetric } from '@/services/platform/performance-spans'
+import { findStoredSession } from '@/services/platform/stored-session'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useRecoveryStore } from '@/store/useRecoveryStore'
+import type { Location } from '@/types/location'
+import type { AppInitState } from '@/types/startup'
+
+import { decidePosPolicyAtReady, preparePosPolicy } from '@/services/app/pos-policy-service/checks'
+import { clearPosPolicyContext } from '@/services/app/pos-policy-service'
+import { hasValidatedStartupCache } from './cache'
+import { initializeCoreServices } from './core'
+import type { StartupPreloadResult } from './preload'
+import { shouldEnterUnifiedInitialization, shouldPromptForLocationSelection } from './rules'
+import { createTimingMarks } from './timing'
+
+/** What the providers around the start-up know. */
+export interface StartupSurroundings {
+  /** It is known whether somebody is signed in. */
+  isAuthInitialized: boolean
+  userId: string | null
+  locationId: string | null
+  signInVersion: number
+  /** The business profile comes first; there is nothing to load yet. */
+  isOnboarding: boolean
+  /** The screen of a mailed link is open. It leads on by itself. */
+  isFollowingLink: boolean
+  isOnline: boolean
+  /** False when the user stays signed in. */
+  signOut: () => Promise<boolean>
+  setForceOffline: (value: boolean) => void
+}
+
+interface Recovery {
+  success: boolean
+  mode: 'offline-cache' | 'unified-initialization' | 'auth-recovery'
+  error?: string
+}
+
+export interface Startup {
+  initState: AppInitState
+  error: string | null
+  retryCount: number
+  /** A "resume" load comes after a long time in the background. */
+  loadMode: 'startup' | 'resume'
+  loadLocationId: string | null
+  /** All is loaded; the sale screen draws itself beneath the cover. */
+  isHandingOff: boolean
+  loadedUserId: string | null
+  activeInitializationUserId: string | null
+  /** The refresh that is still to come when the register opened from its cache. */
+  pendingRefreshPlanSource: 'startup-swr' | 'resume' | null
+}
+
+const initialState: Startup = {
+  initState: 'initializing',
+  error: null,
+  retryCount: 0,
+  loadMode: 'startup',
+  loadLocationId: null,
+  isHandingOff: false,
+  loadedUserId: null,
+  activeInitializationUserId: null,
+  pendingRefreshPlanSource: null,
+}
+
+const nobody: StartupSurroundings = {
+  isAuthInitialized: false,
+  userId: null,
+  locationId: null,
+  signInVersion: 0,
+  isOnboarding: false,
+  isFollowingLink: false,
+  isOnline: false,
+  signOut: async () => true,
+  setForceOffline: () => undefined,
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
+
+export type StartupMachine = ReturnType<typeof createStartupMachine>
+
+/** Takes the register from the first picture to the sale screen, and back when its user signs out. */
+export function createStartupMachine() {
+  const createdAt = Date.now()
+  const timing = createTimingMarks()
+  const state = createStore<Startup>(() => initialState)
+  const { getState: get, setState: set } = state
+
+  let around = nobody
+  /** Raised when an initialization starts and when the session ends: a step that finds it changed is void. */
+  let generation = 0
+  let handledSignInVersion = 0
+  /** A session check that finds it changed is out of date. */
+  let lastCheck = 0
+  let isCoreReady = false
+  let isSigningOut = false
+  let hasBeenReady = false
+  let isLocationListFresh = false
+  let recoverSession: () => Promise<Recovery | null> = async () => null
+  /** Known still when the sign-out has emptied the stores. */
+  let lastLocationId: string | null = null
+
+  // Core
+
+  async function initializeApp(): Promise<void> {
+    timing.restart()
+    try {
+      set({ initState: 'database-setup' })
+      await initializeCoreServices({ setForceOffline: around.setForceOffline, mark: timing.mark })
+      isCoreReady = true
+      timing.mark('coreServicesReady')
+      set({ initState: 'waiting-auth' })
+      followSession()
+    } catch (error) {
+      console.error('App initialization failed:', error)
+      set({ initState: 'error', error: messageOf(error) || 'Initialization failed' })
+    }
+  }
+
+  // Session
+
+  function follow(surroundings: StartupSurroundings): void {
+    around = surroundings
+    lastLocationId = surroundings.locationId ?? lastLocationId
+    followSession()
+  }
+
+  function followSession(): void {
+    const check = ++lastCheck
+    const { isAuthInitialized, userId, isOnboarding, isFollowingLink } = around
+    const { initState, loadedUserId, activeInitializationUserId } = get()
+    if (!isAuthInitialized || !isCoreReady) return
+    if (!userId) {
+      void followSignOut(check)
+    } else if (isSigningOut || (initState === 'waiting-auth' && activeInitializationUserId === userId)) {
+      // Under way already
+    } else if (isOnboarding) {
+      if (initState === 'ready') return
+      console.log('[AppInitializer] New user or onboarding loading – skipping initial data preload')
+      set({ initState: 'ready', loadedUserId: userId })
+    } else if (
+      !isFollowingLink &&
+      shouldEnterUnifiedInitialization({
+        trigger: 'authenticated-session',
+        authenticated: true,
+        initState,
+        currentUserId: userId,
+        loadedUserId,
+        activeInitializationUserId,
+      })
+    ) {
+      void chooseLocation(userId)
+    }
+  }
+
+  /** Another user may have signed in meanwhile, in this or another tab. */
+  async function followSignOut(check: number): Promise<void> {
+    const { loadedUserId, activeInitializationUserId } = get()
+    const stored = await findStoredSession().catch((error: unknown) => {
+      console.error('[AppInitializer] Session recheck failed:', messageOf(error))
+      return null
+    })
+    if (check !== lastCheck) return
+    if (stored && stored.user.id === (activeInitializationUserId ?? loadedUserId)) return
+    if (loadedUserId && lastLocationId) {
+      clearPosPolicyContext(loadedUserId, lastLocationId).catch((error) =>
+        console.error('[AppInitializer] Failed to clear POS policy context:', error),
+      )
+    }
+    usePosRuntimePolicyStore.getState().clearPolicyContext()
+    generation++
+    set({ ...initialState, initState: 'waiting-auth' })
+  }
+
+  /** Nothing may be loaded while the sign-out sends and clears data: the splash stays until it has ended. */
+  async function signOut(): Promise<boolean> {
+    isSigningOut = true
+    set({ initState: 'waiting-auth', activeInitializationUserId: null })
+    try {
+      return await around.signOut()
+    } finally {
+      isSigningOut = false
+    }
+  }
+
+  // Location
+
+  async function chooseLocation(userId: string): Promise<void> {
+    const mine = ++generation
+    set({ initState: 'waiting-auth', activeInitializationUserId: userId })
+    try {
+      const startedAt = Date.now()
+      const remembered = useLocationStore.getState().currentLocation
+      const isRestored = around.signInVersion <= handledSignInVersion && remembered?.user_id === userId
+      // A register that can open from its cache waits for no answer: the list is read once it is open.
+      const opensFromCache = isRestored && (await hasValidatedStartupCache(userId, remembered.id))
+      if (!opensFromCache) await useLocationStore.getState().loadLocations(userId)
+      if (mine !== generation) return
+      isLocationListFresh = !opensFromCache
+      console.log(`[StartupTiming] locationHydrateMs=${Date.now() - startedAt}`)
+      decideLocation(remembered)
+    } catch (error) {
+      if (mine !== generation) return
+      console.error('[AppInitializer] Failed to initialize location:', error)
+      startLoad(null)
+    }
+  }
+
+  function decideLocation(remembered: Location | null): void {
+    const { locations, setCurrentLocation } = useLocationStore.getState()
+    const { signInVersion } = around
+    const known = locations.find(({ id }) => id === remembered?.id)
+    const mustChoose = shouldPromptForLocationSelection({
+      locationCount: locations.length,
+      hasValidPersistedLocation: Boolean(known),
+      signInVersion,
+      handledSignInVersion,
+    })
+    handledSignInVersion = signInVersion
+    if (mustChoose) {
+      set({ initState: 'select-location', loadLocationId: null })
+      return
+    }
+    const location = known ?? (locations.length === 1 ? locations[0] : undefined)
+    if (location) setCurrentLocation(location)
+    // Without any, the load finds or makes one.
+    startLoad(location?.id ?? null)
+  }
+
+  function selectLocation(location: Location): void {
+    useLocationStore.getState().setCurrentLocation(location)
+    startLoad(location.id)
+  }
+
+  async function cancelLocationChoice(): Promise<void> {
+    if (!(await signOut())) set({ initState: 'select-location' })
+  }
+
+  // Load
+
+  function startLoad(locationId: string | null, loadMode: Startup['loadMode'] = 'startup'): void {
+    set({
+      initState: 'loading-data',
+      loadMode,
+      loadLocationId: locationId ?? useLocationStore.getState().currentLocation?.id ?? null,
+      isHandingOff: false,
+      activeInitializationUserId: around.userId,
+    })
+  }
+
+  /** After a long time in the background everything is loaded again. `recover` renews the session first. */
+  function startResumeLoad(recover: () => Promise<Recovery | null>): void {
+    recoverSession = recover
+    startLoad(null, 'resume')
+  }
+
+  /** Runs beneath the cover, before its load. */
+  async function prepareDataLoad(): Promise<{ success: boolean; error?: string }> {
+    const { loadMode, loadLocationId } = get()
+    await preparePosPolicy({ userId: around.userId, locationId: loadLocationId, isOnline: around.isOnline })
+    if (loadMode === 'startup') return { success: true }
+    const recovery = await recoverSession()
+    if (recovery && !recovery.success && recovery.mode === 'auth-recovery') {
+      console.warn('[AppInitializer] Resume session expired; returning to authentication')
+      void signOut().then((hasLeft) => hasLeft || followSession())
+    }
+    return recovery ?? { success: true }
+  }
+
+  function completeDataLoad(success: boolean, result: StartupPreloadResult): void {
+    const { userId, isOnline } = around
+    const { loadMode } = get()
+    if (!success) {
+      const error = result.error || result.recoveryError || 'Failed to load application data'
+      console.error('[AppInitializer] Data loading failed:', error)
+      set({ initState: 'error', error, activeInitializationUserId: null })
+      return
+    }
+    const recovery = useRecoveryStore.getState()
+    if (result.degraded) {
+      recovery.enterDegradedMode(
+        result.recoveryError || 'Using verified cached data while the POS reconnects.',
+      )
+    } else recovery.clearDegradedMode()
+    const refresh = loadMode === 'resume' ? 'resume' : 'startup-swr'
+    set({
+      initState: 'ready',
+      loadMode: 'startup',
+      loadedUserId: userId,
+      activeInitializationUserId: null,
+      pendingRefreshPlanSource: result.hydratedFromCache ? refresh : null,
+    })
+    void decidePosPolicyAtReady({ userId, isOnline, initState: 'ready' }, result.degraded === true)
+    announceReady(userId, loadMode)
+    if (userId && isOnline && !isLocationListFresh) void checkLocation(userId)
+  }
+
+  function announceReady(userId: string | null, loadMode: Startup['loadMode']): void {
+    timing.mark('appReady')
+    if (!hasBeenReady) {
+      hasBeenReady = true
+      recordPerformanceMetric('app.ready', createdAt, { userId, locationId: get().loadLocationId })
+    }
+    const payload = { userId: userId ?? 'unknown', timestamp: Date.now() }
+    const isResumeRecovery = loadMode === 'resume'
+    appEvents.emit('app_initialization_complete', { ...payload, isResumeRecovery })
+    if (isResumeRecovery) {
+      appEvents.emit('app_resume_recovery_complete', {
+        ...payload,
+        mode: 'unified-initialization',
+        scope: 'full',
+        success: true,
+      })
+    }
+  }
+
+  /** Makes up for what a start from the cache left out: the location may have changed or closed since. */
+  async function checkLocation(userId: string): Promise<void> {
+    const mine = generation
+    await useLocationStore.getState().loadLocations(userId)
+    const { locations, currentLocation, setCurrentLocation, error } = useLocationStore.getState()
+    if (mine !== generation || get().initState !== 'ready' || error || !locations.length) return
+    isLocationListFresh = true
+    const known = locations.find(({ id }) => id === currentLocation?.id)
+    if (known) setCurrentLocation(known)
+    else decideLocation(currentLocation)
+  }
+
+  // Retry
+
+  function retryInitialization(): void {
+    set(({ retryCount }) => ({ error: null, retryCount: retryCount + 1 }))
+    const { userId } = around
+    if (isCoreReady && userId) void chooseLocation(userId)
+    else void initializeApp()
+  }
+
+  return {
+    state,
+    initializeApp,
+    follow,
+    selectLocation,
+    cancelLocationChoice,
+    startResumeLoad,
+    prepareDataLoad,
+    beginHandoff: () => set({ isHandingOff: true }),
+    completeDataLoad,
+    retryInitialization,
+  }
+}

@@ -1,0 +1,149 @@
+import {
+  cacheRows,
+  dataOf,
+  findLocationScope,
+  fromLocalRows,
+  logFailure,
+} from '@/services/domain/shared/copies'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { Discount } from '@/types/catalog'
+import type { Database } from '@/types/database'
+
+import { toCondition, toFilters } from '@/services/domain/shared/scope'
+import { formatDisplayValue } from './rules'
+import { mayBeOnline, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+
+type DiscountTable = Database['public']['Tables']['pos_discounts']
+
+/** As the backend answers it: it does not check the type. */
+type DiscountRow = Omit<Discount, 'type'> & { type: string }
+
+const toDiscount = (row: DiscountRow): Discount => {
+  const discount = row as Discount
+  return { ...discount, displayValue: formatDisplayValue(discount) }
+}
+
+async function cacheDiscounts(rows: DiscountRow[]): Promise<void> {
+  if (!(await cacheRows('pos_discounts', rows, 'synced'))) console.warn('Failed to cache discounts offline')
+}
+
+async function readLocalDiscounts(where: string, values: unknown[]): Promise<Discount[]> {
+  const rows = await queryRecords('pos_discounts', where, values, 'created_at DESC')
+  return fromLocalRows<Discount>('pos_discounts', rows).map(toDiscount)
+}
+
+/** The variable types take their amount at the sale. */
+const storedAmount = ({ type, amount }: DiscountTable['Update']) =>
+  type?.startsWith('variable_') ? null : amount
+
+function takeWritten(row: DiscountRow | null, missing: string): Discount {
+  if (!row) throw new Error(missing)
+  void cacheDiscounts([row])
+  return toDiscount(row)
+}
+
+/** The account that the backend confirms: without a connection there is none. */
+async function confirmUserId(): Promise<string> {
+  const { data, error } = await supabase.auth.getUser()
+  if (data.user) return data.user.id
+  console.error('Error fetching user:', error)
+  throw new Error('User not authenticated')
+}
+
+/** The owner's preset discounts. Changes need the backend. */
+export const discountService = {
+  /** The active ones, newest first. */
+  async getAllDiscounts(locationId?: string | null): Promise<Discount[]> {
+    const [isOnline, userId] = await Promise.all([mayBeOnline(), requireUserId()])
+    const scope = { userId, locationId: findLocationScope(locationId) }
+    if (isOnline) {
+      const { data, error } = await readAllPages(() =>
+        supabase
+          .from('pos_discounts')
+          .select('*')
+          .match(toFilters(scope))
+          .order('created_at', { ascending: false }),
+      )
+      if (data) {
+        void cacheDiscounts(data)
+        return data.map(toDiscount)
+      }
+      console.warn('Falling back to offline discounts due to fetch error', error)
+    }
+    const { where, values } = toCondition(scope)
+    return readLocalDiscounts(where, values)
+  },
+
+  async getDiscountById(id: string): Promise<Discount | null> {
+    const [isOnline, userId] = await Promise.all([mayBeOnline(), requireUserId()])
+    if (isOnline) {
+      const { data, error } = await supabase
+        .from('pos_discounts')
+        .select('*')
+        .match({ id, user_id: userId, is_active: true })
+        .maybeSingle()
+      if (data) {
+        void cacheDiscounts([data])
+        return toDiscount(data)
+      }
+      if (error) console.warn('Falling back to offline discount due to fetch error', error)
+    }
+    const [discount] = await readLocalDiscounts('id = ? AND user_id = ? AND is_active = 1', [id, userId])
+    return discount ?? null
+  },
+
+  async createDiscount(fields: DiscountTable['Insert']): Promise<Discount> {
+    const row = {
+      ...fields,
+      amount: storedAmount(fields),
+      user_id: await requireUserId(),
+      location_id: findLocationScope(),
+    }
+    return takeWritten(
+      dataOf(
+        await supabase.from('pos_discounts').insert(row).select().maybeSingle(),
+        'Error creating discount:',
+      ),
+      'Failed to create discount or retrieve created row.',
+    )
+  },
+
+  /** It moves to the current location. */
+  async updateDiscount(id: string, fields: DiscountTable['Update']): Promise<Discount> {
+    const own = { id, user_id: await requireUserId() }
+    const changes = {
+      ...fields,
+      amount: storedAmount(fields),
+      location_id: findLocationScope(),
+      updated_at: new Date().toISOString(),
+    }
+    return takeWritten(
+      dataOf(
+        await supabase.from('pos_discounts').update(changes).match(own).select().maybeSingle(),
+        'Error updating discount:',
+      ),
+      'Failed to update discount or retrieve updated row.',
+    )
+  },
+
+  async deleteDiscount(id: string): Promise<void> {
+    const own = { id, user_id: await confirmUserId() }
+    const changes = { is_active: false, updated_at: new Date().toISOString() }
+    dataOf(await supabase.from('pos_discounts').update(changes).match(own), 'Error deleting discount:')
+    // Until the next refresh of the catalog, it would still be given offline.
+    await safeExecuteQuery('UPDATE pos_discounts SET is_active = 0 WHERE id = ?', [id])
+  },
+}
+
+/** Every discount of the owner, by name, wherever and whether or not it is active. */
+export const getDiscounts = (): Promise<Discount[]> =>
+  logFailure('Error getting discounts:', async () => {
+    const userId = await confirmUserId()
+    const discounts = await readAll(() =>
+      supabase.from('pos_discounts').select('*').eq('user_id', userId).order('name'),
+    )
+    return discounts as Discount[]
+  })

@@ -1,0 +1,141 @@
+import { findLocationScope, logFailure } from '@/services/domain/shared/copies'
+import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { ModifierGroup } from '@/types/modifier'
+
+import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
+import { forIdsInTurn, mayBeOnline, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+
+// Groups
+
+async function fetchGroups(scope: CatalogScope) {
+  const { data, error } = await readAllPages(() =>
+    supabase
+      .from('pos_modifier_groups')
+      .select('*, options:pos_modifier_options(*), links:pos_item_modifier_groups(count)')
+      .match(toFilters(scope))
+      .order('sort_order')
+      .order('name'),
+  )
+  if (error) {
+    console.warn('Falling back to offline modifier groups due to fetch error', error)
+    return null
+  }
+  const groups = data.map(({ options, links, ...row }) => ({
+    ...toGroup(row, options),
+    itemCount: links[0]?.count ?? 0,
+  }))
+  await cacheGroups(groups, toCondition(scope))
+  return groups
+}
+
+/** With options; read from the backend also with `itemCount`. */
+export const getModifierGroups = (
+  includeInactive = false,
+  locationId?: string | null,
+): Promise<ModifierGroup[]> =>
+  logFailure('Error fetching modifier groups:', async () => {
+    const userId = await requireUserId()
+    const scope = { userId, includeInactive, locationId: findLocationScope(locationId) }
+    const fetched = (await mayBeOnline()) ? await fetchGroups(scope) : null
+    return fetched ?? readLocalGroups(toCondition(scope))
+  })
+
+// Groups of items
+
+interface ItemGroup {
+  item_id: string
+  group?: ModifierGroup | null
+}
+
+async function fetchGroupsOfItems(itemIds: readonly string[], userId: string): Promise<ItemGroup[] | null> {
+  try {
+    const links = await forIdsInTurn(itemIds, (some) =>
+      readAll(() =>
+        supabase
+          .from('pos_item_modifier_groups')
+          .select('item_id, group:pos_modifier_groups(*, options:pos_modifier_options(*))')
+          .eq('user_id', userId)
+          .in('item_id', some)
+          .order('sort_order'),
+      ),
+    )
+    return links.flat().map(({ item_id, group }) => ({ item_id, group: toGroup(group, group.options) }))
+  } catch (error) {
+    console.warn('Falling back to offline item modifier groups', error)
+    return null
+  }
+}
+
+async function readLocalGroupsOfItems(itemIds: readonly string[]): Promise<ItemGroup[]> {
+  const ofItems = amongIds('item_id', itemIds)
+  const links = await queryRecords<ItemModifierLink>(
+    'pos_item_modifier_groups',
+    ofItems.where,
+    ofItems.values,
+    'sort_order',
+  )
+  const groups = await readLocalGroups(
+    amongIds(
+      'id',
+      links.map(({ group_id }) => group_id),
+    ),
+  )
+  return links.map(({ item_id, group_id }) => ({ item_id, group: groups.find(({ id }) => id === group_id) }))
+}
+
+/** By item; one without active groups has no entry. Never throws. */
+export async function getModifierGroupsForItems(
+  itemIds: readonly string[],
+): Promise<Map<string, ModifierGroup[]>> {
+  const groupsOf = new Map<string, ModifierGroup[]>()
+  try {
+    const userId = itemIds.length > 0 ? await getCurrentUserId() : null
+    if (!userId) return groupsOf
+    const readCopies = () => readLocalGroupsOfItems(itemIds)
+    const found = (await mayBeOnline())
+      ? await preferFetched(fetchGroupsOfItems(itemIds, userId), readCopies)
+      : await readCopies()
+    for (const { item_id, group } of found) {
+      if (group?.is_active) groupsOf.set(item_id, [...(groupsOf.get(item_id) ?? []), group])
+    }
+  } catch (error) {
+    console.error('Error fetching modifier groups for items:', error)
+  }
+  return groupsOf
+}
+
+export const getModifierGroupsForItem = async (itemId: string): Promise<ModifierGroup[]> =>
+  (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
+
+/**
+ * The sale screen asks for the links first. So this is also where the device gets all that it needs to offer
+ * the modifiers without a network.
+ */
+async function fetchLinks(userId: string): Promise<ItemModifierLink[] | null> {
+  const [{ data }] = await Promise.all([
+    readAllPages(() => supabase.from('pos_item_modifier_groups').select('*').eq('user_id', userId)),
+    fetchGroups({ userId }),
+  ])
+  if (data) await cacheLinks(data, { where: 'user_id = ?', values: [userId] })
+  return data
+}
+
+/** Never throws. */
+export async function getItemIdsWithModifiers(): Promise<string[]> {
+  try {
+    const userId = await getCurrentUserId()
+    if (!userId) return []
+    const readCopies = () =>
+      queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
+    const links = (await mayBeOnline())
+      ? await preferFetched(fetchLinks(userId), readCopies)
+      : await readCopies()
+    return [...new Set(links.map(({ item_id }) => item_id))]
+  } catch (error) {
+    console.warn('Failed to load item ids with modifiers', error)
+    return []
+  }
+}

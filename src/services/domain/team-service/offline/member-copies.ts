@@ -1,0 +1,84 @@
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { hashPin } from '@/services/platform/pin-hash'
+import type { JobRole, TeamMember } from '@/types/team'
+import { isTrue } from '@/utils/is-true'
+
+import { memberCanAccessLocation } from '@/services/domain/team-owner'
+import { getCachedJobRoles, keepList, readPermissions, replaceCopies } from './directory-copies'
+import { warnOnFailure } from './diagnostics'
+
+// The staff as this device holds it. Of a PIN it keeps a keyed hash, so no copy can tell the digits.
+
+const TABLE = 'offline_team_members'
+
+/** A row of the table: `pin_code` is the hash, `permissions` JSON text. */
+export type StoredTeamMember = Omit<TeamMember, 'job_role' | 'location'> & { sync_status?: string }
+
+// Writing
+
+/** A PIN that the backend confirms is nobody else's any more: copies of others with it go. */
+export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> =>
+  keepList('team members', members, async () => {
+    const pins = await Promise.all(members.map(({ pin_code }) => pin_code && hashPin(pin_code)))
+    await writeTransaction(async (tx) => {
+      const stored = await tx.all<StoredTeamMember>(`SELECT id, user_id, pin_code FROM ${TABLE}`)
+      const known = new Map(stored.map((copy) => [copy.id, copy]))
+      // A record that does not tell the account or the PIN takes neither away.
+      const copies = members.map((member, index) => ({
+        ...member,
+        user_id: member.user_id || known.get(member.id)?.user_id,
+        pin_code: pins[index] || known.get(member.id)?.pin_code,
+      }))
+      await tx.run(`DELETE FROM ${TABLE} WHERE pin_code IN (SELECT value FROM json_each(?))`, [
+        JSON.stringify(pins),
+      ])
+      await replaceCopies(tx, TABLE, copies)
+    })
+  })
+
+export const removeCachedTeamMemberByPin = (pin: string): Promise<void> =>
+  warnOnFailure('Failed to remove cached team member by PIN', undefined, async () => {
+    await safeExecuteQuery(`DELETE FROM ${TABLE} WHERE pin_code = ?`, [await hashPin(pin)])
+  })
+
+// Reading
+
+export function hydrateCachedTeamMember(stored: StoredTeamMember, roles: readonly JobRole[]): TeamMember {
+  const { sync_status: _, ...member } = stored
+  return {
+    ...member,
+    job_role: roles.find(({ id }) => id === member.job_role_id) ?? null,
+    permissions: readPermissions(member.permissions),
+    // Nobody could type the hash, and a form must not offer it.
+    pin_code: '',
+    is_active: isTrue(member.is_active),
+  }
+}
+
+async function listMembers(where: string, values: string[] = []): Promise<TeamMember[]> {
+  const [rows, roles] = await Promise.all([
+    queryRecords<StoredTeamMember>(TABLE, where, values, 'created_at DESC'),
+    getCachedJobRoles(),
+  ])
+  return rows.map((row) => hydrateCachedTeamMember(row, roles))
+}
+
+/** The active ones who may work at the location. */
+export const getCachedTeamMembers = async (locationId?: string | null): Promise<TeamMember[]> =>
+  (await listMembers('is_active = 1')).filter((member) => memberCanAccessLocation(member, locationId))
+
+/** Whether active or not. */
+export const getCachedTeamMemberById = async (id: string): Promise<TeamMember | null> =>
+  (await listMembers('id = ?', [id]))[0] ?? null
+
+/** The active one who may work at the location. */
+export const getCachedTeamMemberByPin = (
+  pin: string,
+  locationId?: string | null,
+): Promise<TeamMember | null> =>
+  warnOnFailure('Failed to get cached team member by PIN', null, async () => {
+    const [member] = await listMembers('pin_code = ? AND is_active = 1', [await hashPin(pin)])
+    return member && memberCanAccessLocation(member, locationId) ? member : null
+  })

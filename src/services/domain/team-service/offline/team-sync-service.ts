@@ -1,0 +1,112 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
+
+import { isDeviceOnline } from '@/services/domain/shared/copies'
+import { pushClockEvents, pushClockSessions, pushShiftLogs } from './clock-push'
+import * as clock from './clock-records'
+import { log, warnOnFailure } from './diagnostics'
+import * as directory from './directory-copies'
+import { cleanupSyncedRecords, pullDirectory } from './maintenance'
+import * as members from './member-copies'
+
+/** What this device keeps of the staff: copies of who they are, and the clock data that the backend has yet to get. */
+export class TeamSyncService {
+  private static instance?: TeamSyncService
+
+  static getInstance(): TeamSyncService {
+    return (TeamSyncService.instance ??= new TeamSyncService())
+  }
+
+  private readonly syncQueue = createTaskQueue()
+  private readonly waitingPushes = new Map<string, Promise<number>>()
+  private clockSyncTimer: ReturnType<typeof setTimeout> | null = null
+
+  // Copies of the backend's staff list
+
+  cacheJobRoles = directory.cacheJobRoles
+  getCachedJobRoles = directory.getCachedJobRoles
+  cacheTeamMembers = members.cacheTeamMembers
+  getCachedTeamMembers = members.getCachedTeamMembers
+  getCachedTeamMemberById = members.getCachedTeamMemberById
+  getCachedTeamMemberByPin = members.getCachedTeamMemberByPin
+  removeCachedTeamMemberByPin = members.removeCachedTeamMemberByPin
+  hydrateCachedTeamMember = members.hydrateCachedTeamMember
+  cacheShifts = directory.cacheShifts
+  getCachedShifts = directory.getCachedShifts
+
+  // Clock data
+
+  createOfflineClockSession = clock.createOfflineClockSession
+  updateOfflineClockSession = clock.updateOfflineClockSession
+  getActiveOfflineClockSession = clock.getActiveOfflineClockSession
+  getOfflineClockSessionById = clock.getOfflineClockSessionById
+  createOfflineShiftLog = clock.createOfflineShiftLog
+  updateOfflineShiftLog = clock.updateOfflineShiftLog
+  getActiveOfflineShiftLog = clock.getActiveOfflineShiftLog
+  queueClockEvent = clock.queueClockEvent
+  getPendingSyncCount = clock.getPendingSyncCount
+
+  // Its way to the backend
+
+  syncPendingClockEvents = () => this.pushInTurn('clock event', pushClockEvents)
+  syncPendingClockSessions = () => this.pushInTurn('clock session', pushClockSessions)
+  syncPendingShiftLogs = () => this.pushInTurn('shift log', pushShiftLogs)
+
+  /** Reachability that is not yet known counts as offline. */
+  isOnline = (): Promise<boolean> => warnOnFailure('The network state is unknown', false, isDeviceOnline)
+
+  /** Soon, and once for all who ask until then. */
+  requestClockSync = (delayMs = 0): void => {
+    if (this.clockSyncTimer) clearTimeout(this.clockSyncTimer)
+    this.clockSyncTimer = setTimeout(() => {
+      this.clockSyncTimer = null
+      void this.pushAll()
+    }, delayMs)
+  }
+
+  /** Sends the clock data, then renews the copies. */
+  fullSync = async (): Promise<{ pulled: number; pushed: number }> => {
+    const counts = { pulled: 0, pushed: 0 }
+    try {
+      const ownerId = (await this.isOnline()) && (await getCurrentUserId())
+      if (!ownerId) return counts
+      log('info', 'Starting full team data sync')
+      counts.pushed = await this.pushAll()
+      counts.pulled = await pullDirectory(ownerId)
+      log('info', `Full sync complete: pulled ${counts.pulled}, pushed ${counts.pushed}`)
+    } catch (error) {
+      log('error', 'Error during full sync', error)
+    }
+    return counts
+  }
+
+  cleanupSyncedRecords = cleanupSyncedRecords
+
+  private async pushAll(): Promise<number> {
+    const events = await this.syncPendingClockEvents()
+    const sessions = await this.syncPendingClockSessions()
+    return events + sessions + (await this.syncPendingShiftLogs())
+  }
+
+  /**
+   * One push at a time. One that has not begun serves all who ask for it meanwhile: over a dead link, a push for each
+   * clock-in would keep the sales behind it waiting for minutes.
+   */
+  private pushInTurn(name: string, push: () => Promise<number>): Promise<number> {
+    const waiting = this.waitingPushes.get(name)
+    if (waiting) return waiting
+    const turn = this.syncQueue(async () => {
+      this.waitingPushes.delete(name)
+      try {
+        return (await this.isOnline()) ? await push() : 0
+      } catch (error) {
+        log('error', `Error during ${name} sync`, error)
+        return 0
+      }
+    })
+    this.waitingPushes.set(name, turn)
+    return turn
+  }
+}
+
+export const teamSyncService = TeamSyncService.getInstance()

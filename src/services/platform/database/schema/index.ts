@@ -1,0 +1,51 @@
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { logStatement } from '@/services/platform/database/log-statement'
+import { catalogMetadataTables, catalogTables } from './catalog'
+import { expenseTables } from './expenses'
+import { logTables, salesTables } from './sales'
+import { completeTable, readColumns, type Table } from './table'
+import { teamTables } from './team'
+import { cachedTicketTables, ticketActionTables, ticketTables } from './tickets'
+
+const alone = (table: Table) => ({ tables: [table], failure: `Error creating ${table.name} table:` })
+
+const steps = [
+  ...[...salesTables, ...catalogTables, ...logTables, ...ticketTables, ...expenseTables].map(alone),
+  { tables: catalogMetadataTables, failure: 'Error creating catalog generation metadata:' },
+  { tables: cachedTicketTables, failure: 'Error creating cached ticket tables:' },
+  { tables: ticketActionTables, failure: 'Error creating ticket action policy tables:' },
+  { tables: teamTables, failure: 'Error creating offline team tables:' },
+]
+
+/**
+ * Brings the file up to date in place. There is no version number: only what is missing is added, so the step can
+ * run any number of times. One that fails does not keep the others from the register; the next start tries it again.
+ */
+export const createTables = (database: SqliteConnection): Promise<void> =>
+  // One transaction: forty small ones would delay the first start by seconds.
+  database.exclusive(completeSchema)
+
+async function completeSchema(database: SqliteConnection) {
+  const present = await readColumns(database)
+  for (const { tables, failure } of steps) {
+    try {
+      for (const table of tables) await completeTable(database, table, present.get(table.name))
+    } catch (error) {
+      console.error(failure, error)
+    }
+  }
+  try {
+    await database.exec(fillTicketCodes)
+  } catch (error) {
+    console.warn('Error ensuring ticket_code column on saved_orders:', error)
+  }
+  logStatement('All table creation attempts completed')
+}
+
+/** Three characters of the location and three of the ticket, such as 7C10A9, or LOC0A9 without a location. */
+const fillTicketCodes = `
+  UPDATE saved_orders
+  SET ticket_code = UPPER(
+    SUBSTR(REPLACE(COALESCE(NULLIF(location_id, ''), 'LOC'), '-', ''), 1, 3) || SUBSTR(REPLACE(id, '-', ''), 1, 3)
+  )
+  WHERE ticket_code IS NULL`

@@ -1,0 +1,188 @@
+import { isRefusal, messageOf, pushInOrder } from '@/services/platform/push-pending'
+import {
+  ensureDatabaseReady,
+  executeSelectQuery,
+  persistDebugLog,
+  safeExecuteQuery,
+} from '@/services/platform/database/engine'
+import { getNetworkState } from '@/services/platform/device/network-state'
+import { isOnlineState } from '@/services/platform/network-handler'
+import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
+import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
+import { supabase } from '@/services/platform/supabase'
+
+import { pushOutbox } from '@/services/sync/outbox-push'
+import {
+  dropCopies,
+  readTicketCopy,
+  saveTicket,
+  settleCopy,
+  shelveCopies,
+  toLineRecord,
+} from './copies'
+import { syncPendingTicketStructureOps } from './structure'
+
+interface TicketSyncResult {
+  ticketsSynced: number
+  itemsSynced: number
+}
+
+const log = (level: 'info' | 'warn' | 'error', message: string, data?: unknown) =>
+  persistDebugLog(level, 'TicketSyncService', message, data)
+
+/** Reports the ticket actions that were approved on this device. What the backend refuses is never sent again. */
+async function syncPendingTicketActionEvents(): Promise<void> {
+  const events = await executeSelectQuery<{ id: string }>(
+    `SELECT id, idempotency_key, ticket_id, location_id, action, status, approved_by, policy_version,
+       created_at AS occurred_at, error_message
+     FROM ticket_action_events WHERE sync_status = 'pending' ORDER BY created_at, rowid`,
+  )
+  await pushInOrder(
+    events,
+    async (event) => {
+      const { error } = await supabase.rpc('sync_offline_ticket_action_event', { p_event: event })
+      if (error) throw error
+      await safeExecuteQuery(
+        "UPDATE ticket_action_events SET sync_status = 'synced', updated_at = ? WHERE id = ?",
+        [new Date().toISOString(), event.id],
+      )
+    },
+    async ({ id }, error) => {
+      if (!isRefusal(error)) return
+      await safeExecuteQuery(
+        `UPDATE ticket_action_events
+         SET sync_status = 'conflict', status = 'conflict', error_message = ?, updated_at = ? WHERE id = ?`,
+        [messageOf(error), new Date().toISOString(), id],
+      )
+    },
+  )
+}
+
+/** Answers the number of lines that went with the ticket; null when its copy stays, to be sent again. */
+async function syncTicket(id: string): Promise<number | null> {
+  const copy = await readTicketCopy(id)
+  if (copy.ticket?.sync_status !== 'pending') return null
+  try {
+    await saveTicket(copy.ticket, copy.items)
+  } catch (error) {
+    // Completed or voided elsewhere: the backend will never take this copy.
+    if (isRefusal(error) && messageOf(error).includes('cannot be reopened')) {
+      await settleCopy(copy, id, shelveCopies)
+      await log('warn', `Ticket ${id} was closed elsewhere`, error)
+    }
+    throw error
+  }
+  if (await settleCopy(copy, id, dropCopies)) return copy.items.length
+  await log('info', `Deferred remove for ticket ${id}: local state advanced during sync`)
+  return null
+}
+
+/** Replaces the backend's lines of a ticket by those of this device. Answers how many there are. */
+async function syncItemsForTicket(id: string): Promise<number> {
+  const copy = await readTicketCopy(id)
+  if (copy.items.length === 0) return 0
+  // New lines first: cut off in between, the ticket has too many lines until the next push, but never none.
+  const written = await supabase
+    .from('saved_order_items')
+    .upsert(copy.items.map((line) => toLineRecord(line, copy.ticket)))
+  if (written.error) throw written.error
+  const kept = copy.items.map((line) => line.id).join()
+  const removed = await supabase
+    .from('saved_order_items')
+    .delete()
+    .eq('saved_order_id', id)
+    .not('id', 'in', `(${kept})`)
+  if (removed.error) throw removed.error
+  return (await settleCopy(copy, id, dropCopies)) ? copy.items.length : 0
+}
+
+/** Sends the tickets of this device to the backend and then forgets them here. */
+export class TicketSyncService {
+  private isSyncing = false
+  private currentPush: Promise<unknown> = Promise.resolve()
+  private syncTimer: ReturnType<typeof setTimeout> | undefined
+  private syncQueue: Promise<unknown> = Promise.resolve()
+
+  async isOnline(): Promise<boolean> {
+    if (isForcedOfflineModeEnabled()) return false
+    try {
+      return isOnlineState(await getNetworkState())
+    } catch (error) {
+      console.error('[TicketSyncService] Failed to check network state:', error)
+      return false
+    }
+  }
+
+  /** Nothing happens offline or while another push runs. Never throws. */
+  async syncPendingTickets(): Promise<TicketSyncResult> {
+    const result = { ticketsSynced: 0, itemsSynced: 0 }
+    if (this.isSyncing) return result
+    this.isSyncing = true
+    const push = this.push(result)
+      .catch(async (error) => {
+        console.error('[TicketSyncService] Sync failed:', error)
+        await log('error', 'Sync failed', error)
+      })
+      .finally(() => {
+        this.isSyncing = false
+      })
+    this.currentPush = push
+    await push
+    return result
+  }
+
+  private async push(result: TicketSyncResult): Promise<void> {
+    // Without a session the backend refuses everything, and a refused event is never sent again.
+    if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
+    await ensureDatabaseReady()
+    // The backend drops the name of a customer whom it does not know.
+    await pushOutbox(['customers'])
+    await syncPendingTicketActionEvents()
+    const { synced, locked } = await syncPendingTicketStructureOps()
+    result.ticketsSynced += synced
+
+    const tickets = await executeSelectQuery<{ id: string }>(
+      "SELECT id FROM saved_orders WHERE sync_status = 'pending' ORDER BY rowid",
+    )
+    if (tickets.length > 0) await log('info', `Syncing ${tickets.length} pending tickets`)
+    await pushInOrder(
+      tickets.filter(({ id }) => !locked.has(id)),
+      async ({ id }) => {
+        const items = await syncTicket(id)
+        if (items === null) return
+        result.ticketsSynced++
+        result.itemsSynced += items
+      },
+      async ({ id }, error) => console.error('[TicketSyncService] Failed to sync ticket:', id, error),
+    )
+
+    const withLines = await executeSelectQuery<{ id: string }>(
+      `SELECT saved_order_id AS id FROM saved_order_items AS line
+       WHERE sync_status = 'pending' AND NOT EXISTS
+         (SELECT 1 FROM saved_orders WHERE id = line.saved_order_id AND sync_status = 'pending')
+       GROUP BY saved_order_id ORDER BY min(line.rowid)`,
+    )
+    await pushInOrder(
+      withLines.filter(({ id }) => !locked.has(id)),
+      async ({ id }) => {
+        result.itemsSynced += await syncItemsForTicket(id)
+      },
+      async ({ id }, error) => console.error('[TicketSyncService] Error syncing items:', id, error),
+    )
+
+    const { ticketsSynced, itemsSynced } = result
+    if (ticketsSynced + itemsSynced > 0)
+      await log('info', `Synced tickets: ${ticketsSynced}, items: ${itemsSynced}`)
+  }
+
+  /** Starts a push after the delay; requests made meanwhile become one. */
+  requestTicketSync(delayMs = 0): void {
+    clearTimeout(this.syncTimer)
+    this.syncTimer = setTimeout(() => {
+      // A push that is already running may have passed by what this one is for.
+      this.syncQueue = this.syncQueue.then(() => this.currentPush).then(() => this.syncPendingTickets())
+    }, delayMs)
+  }
+}
+
+export const ticketSyncService = new TicketSyncService()

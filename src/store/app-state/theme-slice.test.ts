@@ -1,0 +1,36 @@
+import { asyncStore } from '@/services/platform/device/async-store'
+import { clearFastStoreKeys, kvStorage } from '@/services/platform/kv-storage'
+import { store } from './index'
+import { loadTheme, setThemeMode } from './theme-slice'
+
+beforeEach(async () => {
+  store.dispatch(setThemeMode('system'))
+  clearFastStoreKeys(['themeMode'])
+  await asyncStore.removeItem('themeMode')
+})
+
+test.each([
+  { why: 'nothing stored follows the device', selectedMode: 'system', mode: 'light' },
+  { why: 'a stored mode holds', fast: 'dark', selectedMode: 'dark', mode: 'dark', kept: 'dark' },
+  {
+    why: 'an earlier version’s choice moves over',
+    older: 'dark',
+    selectedMode: 'dark',
+    mode: 'dark',
+    kept: 'dark',
+  },
+  { why: 'what is no mode is dropped', fast: 'blue', selectedMode: 'system', mode: 'light' },
+])('loadTheme: $why', async ({ fast, older, selectedMode, mode, kept }) => {
+  if (fast) kvStorage.setString('themeMode', fast)
+  if (older) await asyncStore.setItem('themeMode', older)
+  await loadTheme(store.dispatch)
+  expect(store.getState().theme).toEqual({ selectedMode, mode })
+  expect(kvStorage.getString('themeMode')).toBe(kept)
+})
+
+test('a choice is stored at once, and "system" needs no entry', () => {
+  store.dispatch(setThemeMode('dark'))
+  expect(kvStorage.getString('themeMode')).toBe('dark')
+  store.dispatch(setThemeMode('system'))
+  expect(kvStorage.getString('themeMode')).toBeUndefined()
+})
