@@ -1,0 +1,14 @@
+/**
+ * The text of whatever was thrown. The backend's errors are plain records with a `message`, which a test for
+ * `instanceof Error` would miss.
+ */
+export function messageOf(error: unknown, fallback = ''): string {
+  const text = typeof error === 'object' ? (error as { message?: unknown } | null)?.message : error
+  return typeof text === 'string' && text ? text : fallback
+}
+
+/** The code of a backend error or of a typed one. */
+export function codeOf(error: unknown): string | undefined {
+  const code = (error as { code?: unknown } | null)?.code
+  return typeof code === 'string' ? code : undefined
+}

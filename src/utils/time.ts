@@ -1,0 +1,22 @@
+export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+/**
+ * Stops the waiting, not the work: what ends too late still takes effect, only its answer is dropped. After `ms`
+ * the outcome is what `onLate` returns or throws.
+ */
+export function withTimeLimit<Result, Late = never>(
+  work: PromiseLike<Result>,
+  ms: number,
+  onLate: () => Late,
+): Promise<Result | Late> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      try {
+        resolve(onLate())
+      } catch (error) {
+        reject(error)
+      }
+    }, ms)
+    work.then(resolve, reject).then(() => clearTimeout(timer))
+  })
+}
