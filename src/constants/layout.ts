@@ -141,6 +141,16 @@ export const AVATAR_SIZE = scaled({
   rounded: 999,
 })
 
+// The ladders above grow with the window, to three times their size on a tablet. Lists and forms use these,
+// which are the same everywhere: a wider window shows more, not larger.
+
+export const SPACE = { xs: 4, sm: 8, md: 12, lg: 16, xl: 24, xxl: 32 }
+
+export const RADIUS = { sm: 8, md: 12, lg: 16, round: 999 }
+
+/** The least width and height of anything that is tapped. */
+export const TOUCH_SIZE = 44
+
 export const Z_INDEX = { hide: -999, zero: 0, one: 1, top: 999 }
 
 export const FLEX = { hide: 0, one: 1 }

@@ -1,3 +1,4 @@
+import { Platform } from 'react-native'
 import Svg, { G, Path } from 'react-native-svg'
 import { BRAND_ACCENT } from '@/constants/Colors'
 
@@ -19,7 +20,7 @@ export function BrandLogo({ width = 120, variant = 'white' }: BrandLogoProps) {
   const round = { fill: 'none', strokeLinecap: 'round', strokeLinejoin: 'round' } as const
   return (
     <Svg
-      accessible
+      accessible={Platform.OS === 'web' ? undefined : true}
       accessibilityRole="image"
       accessibilityLabel="Zolva"
       width={width}

@@ -8,18 +8,46 @@ import {
   type ViewStyle,
 } from 'react-native'
 
-import { RotatingLoader } from '@/components/ui/RotatingLoader'
-import { BORDER_RADIUS, BUTTON_HEIGHT, MARGIN } from '@/constants/layout'
+import type { Palette } from '@/constants/Colors'
+import { RADIUS, SPACE, TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { showToast } from '@/services/domain/app-functions'
 import { selectionTick } from '@/services/platform/device/haptics'
 
+import type { GlyphName } from './glyph'
+import { Icon } from './Icon'
+import { colorOf, Label, type Tone } from './Label'
+import { RotatingLoader } from './RotatingLoader'
+import { usePress } from './usePress'
+
+type Variant = 'primary' | 'secondary' | 'danger' | 'text'
+
+const TONES: Record<Variant, Tone> = {
+  primary: 'onPrimary',
+  secondary: 'plain',
+  danger: 'danger',
+  text: 'primary',
+}
+
+const groundOf = (variant: Variant, { primary, modalMutedSurface, danger }: Palette) =>
+  ({ primary, secondary: modalMutedSurface, danger: `${danger}1f`, text: 'transparent' })[variant]
+
 interface ButtonProps extends Omit<PressableProps, 'style' | 'children' | 'onPress' | 'disabled'> {
-  onPress: () => void
+  /** While a promise that it answers is pending, the button is busy. */
+  onPress: () => unknown
+  label?: string
+  /** In place of a label. */
   children?: ReactNode
-  icon?: ReactElement
+  variant?: Variant
+  /** For headers and rows. */
+  compact?: boolean
+  /** Shares its row's width with its neighbours. */
+  fill?: boolean
+  icon?: GlyphName | ReactElement
   iconPosition?: 'left' | 'right'
   loading?: boolean
-  disabled?: boolean
+  /** A text switches it off too, and is what a press then says. */
+  disabled?: boolean | string
   bgColor?: string
   borderColor?: string
   borderWidth?: number
@@ -29,7 +57,11 @@ interface ButtonProps extends Omit<PressableProps, 'style' | 'children' | 'onPre
 
 export function Button({
   onPress,
+  label,
   children,
+  variant = label ? 'primary' : 'secondary',
+  compact,
+  fill,
   icon,
   iconPosition = 'left',
   loading = false,
@@ -37,38 +69,57 @@ export function Button({
   bgColor,
   borderColor,
   borderWidth = 0,
-  height = BUTTON_HEIGHT.md,
+  height = compact ? TOUCH_SIZE : 52,
   style,
   ...rest
 }: ButtonProps) {
   const palette = usePalette()
-  const spacedIcon = icon && <View style={styles.icon}>{icon}</View>
+  const { press, isBusy: isWorking } = usePress(onPress)
+  const isBusy = loading || isWorking
+  const tone = TONES[variant]
+  const shownIcon = typeof icon === 'string' ? <Icon name={icon} tone={tone} /> : icon
 
   return (
     <Pressable
       accessibilityRole="button"
-      aria-busy={loading}
+      accessibilityLabel={label}
+      aria-busy={isBusy}
       {...rest}
-      disabled={disabled || loading}
+      disabled={disabled === true || isBusy}
       onPress={() => {
         selectionTick()
-        onPress()
+        if (disabled) showToast(String(disabled))
+        else press()
       }}
       style={({ pressed }) => [
         styles.button,
-        { backgroundColor: bgColor ?? palette.button, borderColor, borderWidth, height },
+        {
+          backgroundColor: bgColor ?? groundOf(variant, palette),
+          borderColor,
+          borderWidth,
+          minHeight: height,
+        },
+        compact && styles.compact,
+        fill && styles.fill,
         pressed && styles.pressed,
-        disabled && styles.disabled,
+        Boolean(disabled) && styles.disabled,
         style,
       ]}
     >
-      {loading ? (
-        <RotatingLoader size={24} color={palette.text} />
+      {isBusy ? (
+        <View style={styles.loader}>
+          <RotatingLoader size={22} color={colorOf(tone, palette)} />
+        </View>
       ) : (
         <>
-          {iconPosition === 'left' && spacedIcon}
+          {iconPosition === 'left' && shownIcon}
+          {label ? (
+            <Label kind={compact ? 'strong' : 'heading'} tone={tone} center style={styles.label}>
+              {label}
+            </Label>
+          ) : null}
           {children}
-          {iconPosition === 'right' && spacedIcon}
+          {iconPosition === 'right' && shownIcon}
         </>
       )}
     </Pressable>
@@ -77,12 +128,18 @@ export function Button({
 
 const styles = StyleSheet.create({
   button: {
-    borderRadius: BORDER_RADIUS.sm,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
+    gap: SPACE.sm,
+    paddingHorizontal: SPACE.lg,
+    borderRadius: RADIUS.md,
+    borderCurve: 'continuous',
   },
-  icon: { marginHorizontal: MARGIN.sm },
+  compact: { minWidth: TOUCH_SIZE, gap: SPACE.xs, paddingHorizontal: SPACE.md },
+  fill: { flex: 1 },
+  label: { flexShrink: 1, fontVariant: ['tabular-nums'] },
+  loader: { paddingHorizontal: SPACE.sm },
   pressed: { opacity: 0.8, transform: [{ scale: 0.99 }] },
   disabled: { opacity: 0.5 },
 })

@@ -18,6 +18,8 @@ interface CenteredModalSheetProps extends SheetHeaderProps {
   size?: keyof typeof CARD_WIDTH
   /** The most that the card takes on a tablet. */
   tabletHeight?: number
+  /** On a tablet the card is only as high as its content, which must then be able to shrink. */
+  fitsContent?: boolean
   cornerRadius?: number
 }
 
@@ -28,6 +30,7 @@ export function CenteredModalSheet({
   footer,
   size = 'medium',
   tabletHeight = 760,
+  fitsContent = false,
   cornerRadius = 16,
   ...header
 }: CenteredModalSheetProps) {
@@ -44,11 +47,12 @@ export function CenteredModalSheet({
     top,
   })
 
+  const onBack = (header.showBackButton && header.onBackPress) || header.onClose
   const surface = isTablet ? palette.modalSurface : palette.background
   const content = (
     <>
       <SheetHeader isTablet={isTablet} {...header} />
-      <View style={styles.body}>{children}</View>
+      <View style={isTablet && fitsContent ? styles.shrinking : styles.body}>{children}</View>
       {footer ? (
         <View
           style={[
@@ -70,7 +74,7 @@ export function CenteredModalSheet({
     return (
       <ModalLayer
         visible={visible}
-        onRequestClose={header.onClose}
+        onRequestClose={onBack}
         label={header.title}
         animationType="slide"
         transparent={false}
@@ -87,7 +91,7 @@ export function CenteredModalSheet({
   }
 
   return (
-    <ModalLayer visible={visible} onRequestClose={header.onClose} label={header.title}>
+    <ModalLayer visible={visible} onRequestClose={onBack} label={header.title}>
       <Backdrop color={palette.modalBackdrop} style={[styles.backdrop, { paddingTop: top }]}>
         <Animated.View
           accessibilityViewIsModal
@@ -95,7 +99,7 @@ export function CenteredModalSheet({
             styles.card,
             {
               width: Math.min(width - 48, CARD_WIDTH[size] ?? CARD_WIDTH.medium),
-              height: animatedHeight,
+              [fitsContent ? 'maxHeight' : 'height']: animatedHeight,
               borderRadius: cornerRadius,
               backgroundColor: surface,
             },
@@ -116,5 +120,6 @@ const styles = StyleSheet.create({
     boxShadow: '0 18px 48px rgba(0, 0, 0, 0.28)',
   },
   body: { flex: 1 },
+  shrinking: { flexShrink: 1 },
   footer: { paddingTop: 12, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
 })

@@ -1,11 +1,12 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
-import { Pressable, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native'
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native'
 import { useSelector } from 'react-redux'
+import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { BORDER_RADIUS, PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 const CIRCLE_COLOR = { light: 'rgba(99, 102, 241, 0.08)', dark: '#2D3748' }
@@ -18,7 +19,8 @@ interface EmptyStateProps {
   iconColor?: string
   /** The button is drawn only when it has a label and something to do. */
   actionLabel?: string
-  onAction?: () => void
+  onAction?: () => unknown
+  actionIcon?: GlyphName
   style?: StyleProp<ViewStyle>
 }
 
@@ -30,6 +32,7 @@ export function EmptyState({
   iconColor = BRAND_ACCENT,
   actionLabel,
   onAction,
+  actionIcon = 'add',
   style,
 }: EmptyStateProps) {
   const mode = useSelector(selectThemeMode)
@@ -40,17 +43,10 @@ export function EmptyState({
       </View>
       <ThemedText style={styles.title}>{title}</ThemedText>
       {subtitle ? (
-        <ThemedText style={[styles.subtitle, { color: `${Colors[mode].text}80` }]}>{subtitle}</ThemedText>
+        <ThemedText style={[styles.subtitle, { color: Colors[mode].mutedText }]}>{subtitle}</ThemedText>
       ) : null}
       {actionLabel && onAction ? (
-        <Pressable
-          accessibilityRole="button"
-          onPress={onAction}
-          style={({ pressed }) => [styles.action, pressed && styles.pressed]}
-        >
-          <Ionicons name="add" size={20} color="#FFFFFF" style={styles.plus} />
-          <ThemedText style={styles.actionText}>{actionLabel}</ThemedText>
-        </Pressable>
+        <Button compact icon={actionIcon} label={actionLabel} onPress={onAction} style={styles.action} />
       ) : null}
     </View>
   )
@@ -60,8 +56,8 @@ const styles = StyleSheet.create({
   block: {
     alignItems: 'center',
     justifyContent: 'center',
-    paddingHorizontal: PADDING.lg,
-    paddingVertical: 1.5 * PADDING.xl,
+    paddingHorizontal: SPACE.xl,
+    paddingVertical: 1.5 * SPACE.xxl,
     marginHorizontal: 16,
     marginVertical: 20,
   },
@@ -75,17 +71,5 @@ const styles = StyleSheet.create({
   },
   title: { marginBottom: 8, fontSize: 18, fontFamily: Fonts.bold, textAlign: 'center' },
   subtitle: { maxWidth: 300, fontSize: 14, lineHeight: 20, textAlign: 'center' },
-  action: {
-    marginTop: 20,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 20,
-    paddingVertical: 12,
-    borderRadius: BORDER_RADIUS.md,
-    backgroundColor: BRAND_ACCENT,
-  },
-  pressed: { opacity: 0.85 },
-  plus: { marginRight: 6 },
-  actionText: { color: '#FFFFFF', fontSize: 15, fontFamily: Fonts.bold },
+  action: { marginTop: 20, paddingHorizontal: 20 },
 })

@@ -1,15 +1,25 @@
+import { use } from 'react'
 import { KeyboardAvoidingView, Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
-interface ModalLayerProps extends Pick<
-  ModalProps,
-  'animationType' | 'children' | 'onRequestClose' | 'transparent' | 'visible'
-> {
+import { useBackAction } from '@/hooks/useBackAction'
+
+import { HasOverlays, Overlays, useLayer } from './layers'
+
+interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
   /** What a screen reader calls the dialog. */
   label?: string
+  /** Android's Back, the browser's, and Escape. Without it they do nothing while the modal is shown. */
+  onRequestClose?: () => void
 }
 
-/** What every modal of the kit is drawn in. Escape in a browser is the system back action. */
-export function ModalLayer({ label, visible, children, ...rest }: ModalLayerProps) {
+/** What every modal of the kit is drawn in. */
+export function ModalLayer({ label, visible = true, children, onRequestClose, ...rest }: ModalLayerProps) {
+  const hasOverlays = use(HasOverlays)
+  const layer = useLayer(visible && hasOverlays)
+  // Android tells the modal itself of its Back.
+  useBackAction(() => onRequestClose?.(), visible && Platform.OS === 'web')
+
   // In a browser, layers lie in the order in which they were first mounted, whenever they are shown: one
   // that is mounted only while it is shown lies above those that were open before it.
   if (Platform.OS === 'web' && !visible) return null
@@ -22,12 +32,17 @@ export function ModalLayer({ label, visible, children, ...rest }: ModalLayerProp
       navigationBarTranslucent
       aria-label={label}
       visible={visible}
+      onRequestClose={() => onRequestClose?.()}
       {...rest}
     >
-      {/* A window that reaches under the system bars is no longer resized when the keyboard opens. */}
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
-        {children}
-      </KeyboardAvoidingView>
+      {/* Gestures do not reach a modal's window from the root of the app's. */}
+      <GestureHandlerRootView style={styles.fill}>
+        {/* A window that reaches under the system bars is no longer resized when the keyboard opens. */}
+        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+          {children}
+        </KeyboardAvoidingView>
+        {hasOverlays && <Overlays layer={layer} />}
+      </GestureHandlerRootView>
     </Modal>
   )
 }

@@ -39,7 +39,12 @@ test.each([
     element: <ErrorText />,
     style: { color: '#FF3B30' },
   },
-  { why: 'a typographic link', mode: 'dark', element: <LinkText />, style: { color: '#0A2E36' } },
+  {
+    why: 'a typographic link is readable in the dark',
+    mode: 'dark',
+    element: <LinkText />,
+    style: { color: '#007AFF' },
+  },
   {
     why: 'a view without a dark override',
     mode: 'dark',

@@ -1,42 +1,65 @@
-import {
-  Controller,
-  type Control,
-  type FieldPath,
-  type FieldValues,
-  type RegisterOptions,
-} from 'react-hook-form'
-import { AnimatedInput, type AnimatedInputProps } from '@/components/ui/AnimatedInput'
+import type { FieldValues } from 'react-hook-form'
 
-interface FormFieldProps<Values extends FieldValues, Name extends FieldPath<Values>> extends Pick<
-  AnimatedInputProps,
-  'placeholder' | 'secureTextEntry' | 'keyboardType' | 'rightIcon' | 'containerStyle' | 'inputStyle' | 'ref'
-> {
-  name: Name
-  control: Control<Values>
-  rules?: Omit<RegisterOptions<Values, Name>, 'valueAsNumber' | 'valueAsDate' | 'setValueAs' | 'disabled'>
+import { parseAmount } from '@/utils/amount'
+
+import { type Binding, useBinding } from './binding'
+import { TextField, type TextFieldProps } from './TextField'
+
+interface FormFieldProps<Values extends FieldValues>
+  extends Binding<Values>, Omit<TextFieldProps, 'value' | 'ref'> {
+  /** What is kept of typed text: `(typed) => typed.replace(/\D/g, '')`. */
+  filter?: (typed: string, held: string) => string
 }
 
-/** A text field bound to a field of a form; it shows the message of the rule that fails. */
-export function FormField<Values extends FieldValues, Name extends FieldPath<Values>>({
-  name,
+/** A text of a form. It shows the message of the rule that fails. */
+export function FormField<Values extends FieldValues>({
   control,
+  name,
   rules,
+  filter,
+  onChangeText,
+  onBlur,
   ...input
-}: FormFieldProps<Values, Name>) {
+}: FormFieldProps<Values>) {
+  const { ref, value, error, onChange, onBlur: markTouched } = useBinding({ control, name, rules })
+  const text: string = value ?? ''
   return (
-    <Controller
-      name={name}
-      control={control}
-      rules={rules}
-      render={({ field, fieldState }) => (
-        <AnimatedInput
-          {...input}
-          value={field.value}
-          onChangeText={field.onChange}
-          onBlur={field.onBlur}
-          error={fieldState.error?.message}
-        />
-      )}
+    <TextField
+      {...input}
+      ref={ref}
+      value={text}
+      error={error ?? input.error}
+      onChangeText={(typed) => {
+        const kept = filter ? filter(typed, text) : typed
+        onChange(kept)
+        onChangeText?.(kept)
+      }}
+      onBlur={(event) => {
+        markTouched()
+        onBlur?.(event)
+      }}
     />
+  )
+}
+
+interface AmountFieldProps<Values extends FieldValues> extends FormFieldProps<Values> {
+  /** False where the form refuses what is no number in words of its own. */
+  isChecked?: boolean
+}
+
+/** A number as it is typed: the form reads it with `parseAmount`. What is neither blank nor a number is refused. */
+export function AmountField<Values extends FieldValues>({
+  rules,
+  isChecked = true,
+  ...field
+}: AmountFieldProps<Values>) {
+  const own = rules?.validate
+  const validate = {
+    ...(typeof own === 'function' ? { own } : own),
+    isNumber: (text?: string) =>
+      !isChecked || !text?.trim() || parseAmount(text) !== null || 'Enter a number',
+  }
+  return (
+    <FormField keyboardType="decimal-pad" autoCorrect={false} {...field} rules={{ ...rules, validate }} />
   )
 }

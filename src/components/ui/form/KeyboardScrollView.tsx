@@ -69,4 +69,4 @@ export function KeyboardScrollView({ contentContainerStyle, children }: Keyboard
   )
 }
 
-const styles = StyleSheet.create({ area: { flex: 1 } })
+const styles = StyleSheet.create({ area: { flexGrow: 1, flexShrink: 1 } })

@@ -1,0 +1,1 @@
+export { ModifiersManagement as default } from '@/components/modifiers/ModifiersManagement'

@@ -1,0 +1,1 @@
+export { TaxesScreen as default } from '@/components/taxes/TaxesScreen'

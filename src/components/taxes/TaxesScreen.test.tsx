@@ -1,0 +1,76 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
+
+import { anItem, aVariation } from '@test/catalog'
+import { answerAlert } from '@test/notices'
+import { fill, press, renderScreen } from '@test/render-screen'
+import { signInToShop, workAs } from '@test/shop'
+
+import { findProblem, NEW_TAX } from './tax-form'
+import { TaxesScreen } from './TaxesScreen'
+
+test('a tax is made once at a double tap, and the cart follows it at once', async () => {
+  const shop = await signInToShop()
+  const { cart } = await renderScreen(<TaxesScreen />)
+  act(() => void cart.getState().addItem(anItem({ variations: [aVariation({ price: 100 })] })))
+  await screen.findByText('No taxes created yet.')
+
+  await press('Create')
+  await fill('Tax name', ' Levy ')
+  await fill('Percentage (%)', '7,5')
+  const save = screen.getByRole('button', { name: 'Save' })
+  await act(async () => {
+    fireEvent.press(save)
+    fireEvent.press(save)
+  })
+
+  await screen.findByText('Additive · All items')
+  expect(await shop.read('pos_taxes')).toMatchObject([{ name: 'Levy', rate: 7.5 }])
+  await waitFor(() => expect(cart.getState().total).toBe(107.5))
+
+  await press('Deactivate')
+  await screen.findByText('No taxes created yet.')
+  await waitFor(() => expect(cart.getState().total).toBe(100))
+})
+
+test('a tax for chosen items is stored with them, and opens with them ticked', async () => {
+  const shop = await signInToShop()
+  const beer = await shop.add('pos_items', { name: 'Beer', location_id: shop.locationId })
+  await shop.add('pos_items', { name: 'Bread', location_id: shop.locationId })
+  await renderScreen(<TaxesScreen />)
+
+  await press('Create')
+  await fill('Tax name', 'Excise')
+  await fill('Percentage (%)', '10')
+  await press('Select items', 'radio')
+  await press('Save')
+  expect(await answerAlert()).toMatchObject({ title: 'Select items' })
+  await press('Items, Select')
+  await press('Beer', 'checkbox')
+  await press('Done')
+  await press('Save')
+
+  await screen.findByText('Additive · 1 items')
+  expect(await shop.read('pos_tax_items')).toMatchObject([{ item_id: beer }])
+  await press('Edit')
+  await press('Items, 1 selected')
+  expect(await screen.findByRole('checkbox', { name: 'Beer' })).toBeChecked()
+})
+
+test('who may only read the settings changes no tax', async () => {
+  await signInToShop()
+  await workAs({ settings: { read: true } })
+  await renderScreen(<TaxesScreen />)
+  await press('Create')
+  expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
+  expect(screen.queryByText('Create tax')).toBeNull()
+})
+
+test.each([
+  { name: ' ', rate: '5', refusal: 'Missing name' },
+  { name: 'VAT', rate: '', refusal: 'Invalid rate' },
+  { name: 'VAT', rate: '0', refusal: 'Invalid rate' },
+  { name: 'VAT', rate: '1.2.3', refusal: 'Invalid rate' },
+  { name: 'VAT', rate: '150', refusal: undefined },
+])('"$name" at "$rate": $refusal', ({ refusal, ...typed }) => {
+  expect(findProblem({ ...NEW_TAX, ...typed })?.[0]).toBe(refusal)
+})

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { Image, StyleSheet, View } from 'react-native'
+
+import { RADIUS } from '@/constants/layout'
+import { usePalette } from '@/hooks/theme/usePalette'
+
+import { Label } from './Label'
+
+interface AvatarProps {
+  name: string
+  /** In place of the first letters of the name's first two words. */
+  initials?: string
+  imageUrl?: string | null
+  /** Text is white on it. */
+  color?: string | null
+  size?: number
+  /** People are round, things square. */
+  square?: boolean
+}
+
+const initialsOf = (name: string) =>
+  name
+    .trim()
+    .split(/\s+/, 2)
+    .map((word) => [...word][0] ?? '')
+    .join('')
+    .toUpperCase()
+
+/** A picture, or initials while there is none that loads. */
+export function Avatar({
+  name,
+  initials = initialsOf(name),
+  imageUrl,
+  color,
+  size = 40,
+  square,
+}: AvatarProps) {
+  const { primary } = usePalette()
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
+  const frame = { width: size, height: size, borderRadius: square ? RADIUS.sm : size / 2 }
+  return (
+    <View aria-hidden style={[styles.frame, frame, { backgroundColor: color ?? `${primary}1f` }]}>
+      {imageUrl && imageUrl !== brokenUrl ? (
+        <Image source={{ uri: imageUrl }} onError={() => setBrokenUrl(imageUrl)} style={frame} />
+      ) : (
+        <Label
+          kind="strong"
+          tone={color ? 'onPrimary' : 'primary'}
+          style={{ fontSize: size * 0.38, lineHeight: size * 0.5 }}
+        >
+          {initials}
+        </Label>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  frame: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+})

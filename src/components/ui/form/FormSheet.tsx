@@ -1,0 +1,118 @@
+import type { ReactNode } from 'react'
+import type { FieldValues } from 'react-hook-form'
+import { KeyboardAvoidingView, StyleSheet } from 'react-native'
+
+import { Button } from '@/components/ui/Button'
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { Column, Row } from '@/components/ui/layout'
+import { Notice } from '@/components/ui/Notice'
+import { Page, Screen } from '@/components/ui/screen/Screen'
+import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
+import { Footer, SideDrawer } from '@/components/ui/screen/SideDrawer'
+import { useBackAction } from '@/hooks/useBackAction'
+import { useIsInFront } from '@/hooks/useIsInFront'
+
+import { type FormFlow, useFormFlow } from './useFormFlow'
+
+interface FormSheetProps<Values extends FieldValues> extends FormFlow<Values> {
+  title: string
+  subtitle?: string
+  saveLabel?: string
+  /** With it, a button beside the one that saves does what the cross does. */
+  cancelLabel?: string
+  /** Why it cannot be saved yet: the button is off, and says this when pressed. */
+  cannotSave?: string | false | null
+  /** Over the screen, at its right edge, as the screen of a route, or filling a part of one: a detail. */
+  frame?: 'sheet' | 'drawer' | 'screen' | 'panel'
+  size?: 'compact' | 'medium' | 'wide'
+  /** In the header. */
+  actions?: ReactNode
+  /** False for content that scrolls by itself, such as a `QueryList`. */
+  scrolls?: boolean
+  children: ReactNode
+}
+
+/**
+ * A form that saves once however often it is pressed, keeps its entries and says why when saving fails, and asks
+ * before changes are dropped. The component that calls `useForm` is mounted only while the form is open: it so
+ * starts afresh each time, and no refetch refills it.
+ */
+export function FormSheet<Values extends FieldValues>({
+  title,
+  subtitle,
+  saveLabel = 'Save',
+  cancelLabel,
+  cannotSave,
+  frame = 'sheet',
+  size = 'compact',
+  actions,
+  scrolls = true,
+  children,
+  ...flow
+}: FormSheetProps<Values>) {
+  const { save, close, isSaving, failure } = useFormFlow(flow)
+  const header = { title, subtitle, onClose: close }
+  const body = scrolls ? <Page>{children}</Page> : children
+  const footer = (
+    <Column gap="sm" style={styles.buttons}>
+      {failure && <Notice tone="danger" text={failure} />}
+      <Row>
+        {cancelLabel && (
+          <Button fill variant="secondary" label={cancelLabel} disabled={isSaving} onPress={close} />
+        )}
+        <Button fill label={saveLabel} loading={isSaving} disabled={cannotSave || false} onPress={save} />
+      </Row>
+    </Column>
+  )
+
+  if (frame === 'drawer') {
+    return (
+      <SideDrawer {...header} actions={actions} footer={footer}>
+        {body}
+      </SideDrawer>
+    )
+  }
+  if (frame === 'panel') {
+    return (
+      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <TakeBack onBack={close} />
+        <ScreenHeader {...header} actions={actions} />
+        {body}
+        <Footer>{footer}</Footer>
+      </KeyboardAvoidingView>
+    )
+  }
+  if (frame === 'screen') {
+    return (
+      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <TakeBack onBack={close} />
+        <Screen {...header} actions={actions}>
+          {body}
+          <Footer>{footer}</Footer>
+        </Screen>
+      </KeyboardAvoidingView>
+    )
+  }
+  return (
+    <CenteredModalSheet
+      visible
+      {...header}
+      size={size}
+      fitsContent={scrolls}
+      headerRightComponent={actions}
+      footer={footer}
+    >
+      {body}
+    </CenteredModalSheet>
+  )
+}
+
+function TakeBack({ onBack }: { onBack: () => void }) {
+  useBackAction(onBack, useIsInFront())
+  return null
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  buttons: { width: '100%', maxWidth: 728, alignSelf: 'center' },
+})

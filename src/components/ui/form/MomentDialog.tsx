@@ -1,0 +1,66 @@
+import { set } from 'date-fns/set'
+import { MD3DarkTheme, MD3LightTheme, ThemeProvider } from 'react-native-paper'
+import { DatePickerModal, en, registerTranslation, TimePickerModal } from 'react-native-paper-dates'
+import { useSelector } from 'react-redux'
+
+import { usePalette } from '@/hooks/theme/usePalette'
+import { useBackAction } from '@/hooks/useBackAction'
+import { selectThemeMode } from '@/store/app-state/theme-slice'
+
+registerTranslation('en', en)
+
+export interface MomentDialogProps {
+  /** Which part of the moment is picked; the other part stays. */
+  mode: 'date' | 'time'
+  value: Date
+  label?: string
+  earliest?: Date
+  latest?: Date
+  onPick: (moment: Date) => void
+  onClose: () => void
+}
+
+/** The calendar or the clock. It is loaded when it is first opened. */
+export default function MomentDialog({
+  mode,
+  value,
+  label,
+  earliest,
+  latest,
+  onPick,
+  onClose,
+}: MomentDialogProps) {
+  const { primary, onPrimary } = usePalette()
+  const theme = useSelector(selectThemeMode) === 'dark' ? MD3DarkTheme : MD3LightTheme
+  useBackAction(onClose)
+  const pick = (part: Parameters<typeof set>[1]) => {
+    onClose()
+    onPick(set(value, part))
+  }
+  const dialog = { visible: true, locale: 'en', label, onDismiss: onClose }
+
+  return (
+    <ThemeProvider theme={{ ...theme, colors: { ...theme.colors, primary, onPrimary } }}>
+      {mode === 'time' ? (
+        <TimePickerModal
+          {...dialog}
+          hours={value.getHours()}
+          minutes={value.getMinutes()}
+          onConfirm={(time) => pick({ ...time, seconds: 0, milliseconds: 0 })}
+        />
+      ) : (
+        <DatePickerModal
+          {...dialog}
+          mode="single"
+          date={value}
+          validRange={{ startDate: earliest, endDate: latest }}
+          onConfirm={({ date }) =>
+            date
+              ? pick({ year: date.getFullYear(), month: date.getMonth(), date: date.getDate() })
+              : onClose()
+          }
+        />
+      )}
+    </ThemeProvider>
+  )
+}

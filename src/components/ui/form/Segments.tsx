@@ -1,0 +1,51 @@
+import { StyleSheet, View } from 'react-native'
+
+import { Label } from '@/components/ui/Label'
+import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { RADIUS, SPACE, TOUCH_SIZE } from '@/constants/layout'
+import { usePalette } from '@/hooks/theme/usePalette'
+
+import type { Choice } from './choice'
+
+interface SegmentsProps<Value> {
+  choices: readonly Choice<Value>[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+/** Two to four side by side, of which one is chosen. */
+export function Segments<Value>({ choices, value, onChange }: SegmentsProps<Value>) {
+  const { primary, modalMutedSurface } = usePalette()
+  return (
+    <View role="tablist" style={[styles.track, { backgroundColor: modalMutedSurface }]}>
+      {choices.map((choice) => {
+        const isChosen = choice.value === value
+        return (
+          <PressableOpacity
+            key={choice.label}
+            accessibilityRole="tab"
+            aria-selected={isChosen}
+            onPress={() => onChange(choice.value)}
+            style={[styles.segment, isChosen && { backgroundColor: primary }]}
+          >
+            <Label kind="strong" center tone={isChosen ? 'onPrimary' : 'plain'}>
+              {choice.label}
+            </Label>
+          </PressableOpacity>
+        )
+      })}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  track: { flexDirection: 'row', gap: SPACE.xs, padding: SPACE.xs, borderRadius: RADIUS.md },
+  segment: {
+    flex: 1,
+    minHeight: TOUCH_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: SPACE.xs,
+    borderRadius: RADIUS.sm,
+  },
+})

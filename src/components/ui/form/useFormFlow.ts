@@ -1,0 +1,66 @@
+import { useRef, useState } from 'react'
+import { type FieldErrors, type FieldValues, useFormState, type UseFormReturn } from 'react-hook-form'
+
+import { confirm, type Question } from '@/components/ui/confirm'
+import { reasonOf } from '@/utils/errors'
+
+export interface FormFlow<Values extends FieldValues> {
+  form: UseFormReturn<Values>
+  /** What it throws is shown in the form, which keeps its entries. With false the form stays open without a word. */
+  onSave: (values: Values) => unknown
+  onClose: () => void
+  /** After a save, in place of `onClose`. */
+  onSaved?: () => void
+  /** For forms that tell of a broken rule by an alert too. */
+  onInvalid?: (errors: FieldErrors<Values>) => void
+  /** Where the form's own values do not tell it. */
+  hasChanges?: boolean
+  /** Asked before changes are dropped. */
+  discard?: Partial<Question>
+}
+
+const DISCARD: Question = {
+  title: 'Discard changes?',
+  message: 'What you have entered will be lost.',
+  confirmText: 'Discard',
+  cancelText: 'Keep editing',
+  isDestructive: true,
+}
+
+/** Saving once, and leaving with a question: what every form does, whatever its frame. */
+export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) {
+  const { form, onSave, onClose, onSaved = onClose, onInvalid, hasChanges, discard } = flow
+  const { isDirty } = useFormState({ control: form.control })
+  // A ref, because the second tap of a double tap comes before the next drawing.
+  const step = useRef<'editing' | 'saving' | 'asking' | 'over'>('editing')
+  const [isSaving, setSaving] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+
+  async function save() {
+    if (step.current !== 'editing') return
+    step.current = 'saving'
+    setSaving(true)
+    setFailure(null)
+    let isSaved = false
+    await form
+      .handleSubmit(async (values) => {
+        isSaved = (await onSave(values)) !== false
+      }, onInvalid)()
+      .catch((error: unknown) => setFailure(reasonOf(error)))
+    step.current = isSaved ? 'over' : 'editing'
+    setSaving(false)
+    if (isSaved) onSaved()
+  }
+
+  /** Does nothing during a save: its outcome is about to be shown here. */
+  async function close() {
+    if (step.current === 'over') return onClose()
+    if (step.current !== 'editing') return
+    step.current = 'asking'
+    const mayClose = !(hasChanges ?? isDirty) || (await confirm({ ...DISCARD, ...discard }))
+    step.current = 'editing'
+    if (mayClose) onClose()
+  }
+
+  return { save, close: () => void close(), isSaving, failure }
+}

@@ -1,0 +1,59 @@
+import { createContext, use, useEffect, useId, useRef, type ReactNode } from 'react'
+import { Toaster } from 'sonner-native'
+import { createStore, useStore } from 'zustand'
+
+import { ignoreSecondTap, SecondTapShield } from './SecondTapShield'
+
+/** The open modals, the topmost last. */
+const layers = createStore(() => ({ open: [] as string[] }))
+
+/** Shields whenever `view` becomes another: the address, the step of a sheet, the record that is shown. */
+export function useSecondTapShield(view: unknown): void {
+  const hasOverlays = use(HasOverlays)
+  const shown = useRef(view)
+  useEffect(() => {
+    if (hasOverlays && shown.current !== view) ignoreSecondTap()
+    shown.current = view
+  }, [hasOverlays, view])
+}
+
+/** Counts a modal among the open ones while it is shown, and names it. */
+export function useLayer(isShown: boolean): string {
+  const id = useId()
+  useEffect(() => {
+    if (!isShown) return
+    layers.setState(({ open }) => ({ open: [...open, id] }))
+    ignoreSecondTap()
+    return () => {
+      layers.setState(({ open }) => ({ open: open.filter((other) => other !== id) }))
+      ignoreSecondTap()
+    }
+  }, [id, isShown])
+  return id
+}
+
+/**
+ * What lies above everything: toasts, and the shield. A modal is a window of its own that would cover them, so the
+ * root layout and every modal have a place for them, and the topmost is used.
+ */
+export function Overlays({ layer }: { layer?: string }) {
+  const isTopmost = useStore(layers, ({ open }) => open.at(-1) === layer)
+  return (
+    <>
+      <SecondTapShield />
+      {isTopmost && <Toaster />}
+    </>
+  )
+}
+
+export const HasOverlays = createContext(false)
+
+/** Around the whole app. */
+export function OverlayProvider({ children }: { children: ReactNode }) {
+  return (
+    <HasOverlays value>
+      {children}
+      <Overlays />
+    </HasOverlays>
+  )
+}

@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
+import { SafeAreaView } from 'react-native-safe-area-context'
+
+import { Backdrop } from '@/components/ui/Backdrop'
+import { ModalLayer } from '@/components/ui/ModalLayer'
+import { SPACE } from '@/constants/layout'
+import { usePalette } from '@/hooks/theme/usePalette'
+
+import { ScreenHeader, type ScreenHeaderProps } from './ScreenHeader'
+
+interface SideDrawerProps extends Omit<ScreenHeaderProps, 'onBack'> {
+  visible?: boolean
+  onClose: () => unknown
+  footer?: ReactNode
+  children: ReactNode
+}
+
+/** A panel at the right edge; on a phone it takes the whole width. */
+export function SideDrawer({ visible = true, footer, children, ...header }: SideDrawerProps) {
+  const { modalBackdrop, modalSurface } = usePalette()
+  return (
+    <ModalLayer visible={visible} onRequestClose={header.onClose} label={header.title}>
+      <Backdrop color={modalBackdrop} onPress={header.onClose} />
+      <SafeAreaView accessibilityViewIsModal style={[styles.panel, { backgroundColor: modalSurface }]}>
+        <ScreenHeader {...header} />
+        <View style={styles.body}>{children}</View>
+        {footer ? <Footer>{footer}</Footer> : null}
+      </SafeAreaView>
+    </ModalLayer>
+  )
+}
+
+/** Holds the buttons under a drawer's or a screen's content. */
+export function Footer({ children }: { children: ReactNode }) {
+  return <View style={[styles.footer, { borderColor: usePalette().borderColor }]}>{children}</View>
+}
+
+const styles = StyleSheet.create({
+  panel: { flex: 1, width: '100%', maxWidth: 440, alignSelf: 'flex-end' },
+  body: { flex: 1 },
+  footer: { gap: SPACE.sm, paddingHorizontal: SPACE.lg, paddingVertical: SPACE.md, borderTopWidth: 1 },
+})

@@ -1,0 +1,106 @@
+import { expenseService } from '@/services/domain/expense-service'
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { queryClient } from '@/services/platform/query-client'
+import { useAppStore } from '@/store/useAppStore'
+import { useExpenseStore } from '@/store/useExpenseStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import type { ExpenseChanges, NewExpense, NewExpensePayment, NewVendor, VendorChanges } from '@/types/expense'
+import { codeOf, reasonOf } from '@/utils/errors'
+
+import { expenseKeys } from './useExpenses'
+import { useWrite } from './useWrite'
+
+const FOREIGN_KEY_VIOLATION = '23503'
+
+const store = useExpenseStore.getState
+const getProfileId = () => useAppStore.getState().userProfile?.id
+const getLocationId = () => useLocationStore.getState().currentLocation?.id
+const vendorList = () => expenseKeys.vendors(getProfileId(), getLocationId())
+
+async function requireScope() {
+  const [profileId, locationId, userId] = [getProfileId(), getLocationId(), await getCurrentUserId()]
+  if (!profileId || !locationId || !userId) throw new Error('Missing profile or location information')
+  return [profileId, locationId, userId] as const
+}
+
+const failing = (fallback: string) => (error: Error) => ({
+  title: 'Error',
+  message: reasonOf(error, fallback),
+})
+
+export const useCreateExpense = () =>
+  useWrite({
+    write: async (fields: NewExpense) => expenseService.createExpense(fields, ...(await requireScope())),
+    onDone: (bill) => store().addExpense(bill),
+    refresh: [expenseKeys.all],
+    success: { title: 'Expense created', message: 'Expense has been created successfully' },
+    failure: failing('Failed to create expense'),
+  })
+
+export const useUpdateExpense = () =>
+  useWrite({
+    write: ({ id, input }: { id: string; input: ExpenseChanges }) => expenseService.updateExpense(id, input),
+    isRepeatable: true,
+    onDone: (bill) => store().updateExpense(bill.id, bill),
+    refresh: [expenseKeys.all],
+    success: { title: 'Expense updated', message: 'Expense has been updated successfully' },
+    failure: failing('Failed to update expense'),
+  })
+
+export const useDeleteExpense = () =>
+  useWrite({
+    write: expenseService.deleteExpense,
+    isRepeatable: true,
+    onDone: (_, id) => store().deleteExpense(id),
+    refresh: [expenseKeys.all],
+    success: { title: 'Expense deleted', message: 'Expense has been deleted successfully' },
+    failure: failing('Failed to delete expense'),
+  })
+
+export const useCreateVendor = () =>
+  useWrite({
+    write: async (fields: NewVendor) => expenseService.createVendor(fields, ...(await requireScope())),
+    onDone: (vendor) => store().addVendor(vendor),
+    refresh: () => [vendorList()],
+    success: { title: 'Vendor created', message: 'Vendor has been created successfully' },
+    failure: failing('Failed to create vendor'),
+  })
+
+export const useUpdateVendor = () =>
+  useWrite({
+    write: ({ id, input }: { id: string; input: VendorChanges }) => expenseService.updateVendor(id, input),
+    isRepeatable: true,
+    onDone: (vendor) => store().updateVendor(vendor.id, vendor),
+    refresh: ({ id }) => [vendorList(), expenseKeys.vendor(id)],
+    success: { title: 'Vendor updated', message: 'Vendor has been updated successfully' },
+    failure: failing('Failed to update vendor'),
+  })
+
+export const useDeleteVendor = () =>
+  useWrite({
+    write: expenseService.deleteVendor,
+    isRepeatable: true,
+    onDone: (_, id) => store().deleteVendor(id),
+    refresh: () => [vendorList()],
+    success: { title: 'Vendor deleted', message: 'Vendor has been deleted successfully' },
+    failure: (error) =>
+      codeOf(error) === FOREIGN_KEY_VIOLATION
+        ? { title: 'Error', message: 'A vendor with bills cannot be deleted.' }
+        : failing('Failed to delete vendor')(error),
+  })
+
+export const useCreateExpensePayment = () =>
+  useWrite({
+    async write(fields: NewExpensePayment) {
+      const [profileId, userId] = [getProfileId(), await getCurrentUserId()]
+      if (!profileId || !userId) throw new Error('Missing profile information')
+      return expenseService.createExpensePayment(fields, profileId, userId)
+    },
+    isRepeatable: true,
+    onDone: (payment) => store().addExpensePayment(payment),
+    refresh: [expenseKeys.all],
+    // Only the answer may have been lost, or another register has paid meanwhile.
+    onFailed: () => void queryClient.invalidateQueries({ queryKey: expenseKeys.all }),
+    success: { title: 'Payment recorded', message: 'Payment has been recorded successfully' },
+    failure: failing('Failed to record payment'),
+  })

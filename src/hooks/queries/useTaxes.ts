@@ -1,0 +1,42 @@
+import { useQuery } from '@tanstack/react-query'
+
+import {
+  archiveTax,
+  createTax,
+  getTaxes,
+  getTaxItems,
+  type TaxInput,
+  updateTax,
+} from '@/services/domain/tax-service'
+import { appEvents } from '@/services/platform/events'
+import { queryKeys } from '@/services/platform/query-keys'
+import { queryConfigs } from '@/services/platform/query-client'
+
+import { useCatalogScope } from './catalog-list'
+import { useWrite } from './useWrite'
+
+/** The active taxes of the current location, and the items of those that are not for all. */
+export function useTaxes() {
+  const { userId, locationId } = useCatalogScope()
+  return useQuery({
+    ...queryConfigs.semiStatic,
+    queryKey: queryKeys.taxes.list({ userId, locationId }),
+    queryFn: async () => {
+      const [taxes, links] = await Promise.all([getTaxes(), getTaxItems()])
+      return { taxes, links }
+    },
+    enabled: Boolean(userId && locationId),
+  })
+}
+
+const afterChange = { refresh: [queryKeys.taxes.all()], onDone: () => appEvents.emit('TAXES_CHANGED') }
+
+export const useSaveTax = () =>
+  useWrite({
+    write: ({ id, ...input }: TaxInput & { id?: string }) => (id ? updateTax(id, input) : createTax(input)),
+    failure: 'Failed to save tax.',
+    ...afterChange,
+  })
+
+export const useArchiveTax = () =>
+  useWrite({ write: archiveTax, failure: 'Failed to deactivate tax.', ...afterChange })

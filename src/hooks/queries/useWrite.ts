@@ -1,0 +1,88 @@
+import { type QueryKey, useMutation } from '@tanstack/react-query'
+
+import { showToast } from '@/services/domain/app-functions'
+import type { ToastText } from '@/services/platform/device/toast'
+import { queryClient } from '@/services/platform/query-client'
+
+/** What a cached value becomes until the write has answered; undefined takes it away. */
+export interface Anticipation {
+  key: QueryKey
+  change: (held: never) => unknown
+}
+
+interface Write<Input, Answer> {
+  write: (input: Input) => Promise<Answer>
+  /**
+   * True where doing it twice does no harm: a failure without a refusal is then tried again. An insert whose
+   * answer was lost may have been written, so it is not, unless it carries an id drawn beforehand.
+   */
+  isRepeatable?: boolean
+  /** Shown at once, and taken back when the write fails. Only for entries that hold a value. */
+  anticipate?: (input: Input) => Anticipation[]
+  /** What is stale afterwards. */
+  refresh?: QueryKey[] | ((answer: Answer, input: Input) => QueryKey[])
+  /** Puts the answer into the cache, or tells others of it. */
+  onDone?: (answer: Answer, input: Input) => void
+  /** After the last attempt. */
+  onFailed?: () => void
+  /** Toasts. */
+  success?: ToastText | ((answer: Answer, input: Input) => ToastText | undefined)
+  failure?: ToastText | ((error: Error) => ToastText | undefined)
+}
+
+async function apply(anticipations: Anticipation[]) {
+  // An answer fetched before the change must not overwrite it.
+  await Promise.all(anticipations.map(({ key }) => queryClient.cancelQueries({ queryKey: key, exact: true })))
+  return anticipations.flatMap(({ key, change }) => {
+    const held = queryClient.getQueryData(key)
+    if (held == null) return []
+    const next = change(held as never)
+    if (next === undefined) queryClient.removeQueries({ queryKey: key, exact: true })
+    else queryClient.setQueryData(key, next)
+    return [{ key, held }]
+  })
+}
+
+/** The one way for a screen to write: a service call, what to refresh, what to say. */
+export function useWrite<Input = void, Answer = unknown>(options: Write<Input, Answer>) {
+  const { write, isRepeatable, anticipate, refresh = [], onDone, onFailed, success, failure } = options
+  return useMutation({
+    mutationFn: (input: Input) => write(input),
+    ...(!isRepeatable && { retry: false }),
+    onMutate: (input) => apply(anticipate?.(input) ?? []),
+    onSuccess(answer, input) {
+      onDone?.(answer, input)
+      for (const queryKey of typeof refresh === 'function' ? refresh(answer, input) : refresh) {
+        void queryClient.invalidateQueries({ queryKey })
+      }
+      const text = typeof success === 'function' ? success(answer, input) : success
+      if (text) showToast(text)
+    },
+    onError(error, _input, before = []) {
+      for (const { key, held } of before) queryClient.setQueryData(key, held)
+      onFailed?.()
+      console.error('[Write] Failed:', error)
+      const text = typeof failure === 'function' ? failure(error) : failure
+      if (text) showToast(text, true)
+    },
+  })
+}
+
+export const merging = (key: QueryKey, fields: object): Anticipation => ({
+  key,
+  change: (held: object) => ({ ...held, ...fields }),
+})
+
+export const removing = (key: QueryKey): Anticipation => ({ key, change: () => undefined })
+
+/** For services that answer a failure with false. */
+export async function orFail(answer: Promise<boolean>, message: string): Promise<true> {
+  if (!(await answer)) throw new Error(message)
+  return true
+}
+
+/** The input of a write that changes one record through `update(id, data)`. */
+export interface Change<Update extends (id: string, data: never) => unknown> {
+  id: string
+  data: Parameters<Update>[1]
+}

@@ -1,0 +1,63 @@
+import { act, screen } from '@testing-library/react-native'
+import { useEffect } from 'react'
+
+import { failNext } from '@test/owner-session'
+import { renderScreen } from '@test/render-screen'
+import { signInToShop } from '@test/shop'
+
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import type { Discount } from '@/types/catalog'
+
+import { useBulkUpdateItemCategory } from './useCategoryWrites'
+import { useCreateDiscount, useDeleteDiscount, useUpdateDiscount } from './useDiscountWrites'
+
+async function mount<Handle>(useHandle: () => Handle): Promise<Handle> {
+  const seen: Handle[] = []
+  function Probe() {
+    const handle = useHandle()
+    useEffect(() => void seen.push(handle))
+    return null
+  }
+  await renderScreen(<Probe />)
+  return seen.at(-1)!
+}
+
+const useDiscountWrites = () => ({
+  create: useCreateDiscount(),
+  update: useUpdateDiscount(),
+  remove: useDeleteDiscount(),
+})
+
+test('the list of discounts follows each write, and a refused change is taken back', async () => {
+  const shop = await signInToShop()
+  const { create, update, remove } = await mount(useDiscountWrites)
+  const shown = () => queryClient.getQueryData<Discount[]>(queryKeys.discounts.active(shop.locationId))!
+
+  await act(() => create.mutateAsync({ name: 'Staff', type: 'percentage', amount: 10 }))
+  const [{ id }] = shown() as [Discount]
+  const values: unknown[] = []
+  const stop = queryClient.getQueryCache().subscribe(() => values.push(shown()[0]?.displayValue))
+  for (let attempt = 0; attempt < 3; attempt++) await failNext(shop.userId, 'PATCH', 'pos_discounts')
+  await act(() => expect(update.mutateAsync({ id, data: { amount: 20 } })).rejects.toBeDefined())
+  stop()
+
+  expect(values).toContain('Updating...')
+  expect(shown()).toMatchObject([{ amount: 10, displayValue: '10%' }])
+  await screen.findByText('Failed to update discount')
+  await act(() => remove.mutateAsync(id))
+  expect(shown()).toEqual([])
+})
+
+test('a service that answers false has failed', async () => {
+  const shop = await signInToShop()
+  const itemIds = [await shop.add('pos_items', { name: 'Tea', location_id: shop.locationId })]
+  const transfer = await mount(useBulkUpdateItemCategory)
+  await failNext(shop.userId, 'PATCH', 'pos_items')
+  await act(() =>
+    expect(transfer.mutateAsync({ targetCategoryId: null, itemIds })).rejects.toThrow(
+      'Failed to transfer items',
+    ),
+  )
+  expect(screen.queryByText('Items transferred successfully')).toBeNull()
+})
