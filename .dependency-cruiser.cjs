@@ -13,13 +13,16 @@ const layers = [
   ['app'],
 ]
 
+const tests = '\\.test\\.tsx?$'
+
 const pathOf = (folders) => folders.map((folder) => `^src/${folder}/`)
 
 const oneWay = layers.slice(0, -1).map((layer, index) => ({
   name: `${layer.join(' and ')} stand below`,
   comment: 'Raise an event on one of the two buses, or pass a function in, to reach a higher layer.',
   severity: 'error',
-  from: { path: pathOf(layer), pathNot: layer[0] === 'components' ? ['^src/components/ui/'] : [] },
+  // The test of a screen may open it by its route.
+  from: { path: pathOf(layer), pathNot: layer[0] === 'components' ? ['^src/components/ui/', tests] : [] },
   to: {
     path: layers.slice(index + 1).flatMap(pathOf),
     // "components" as a layer contains the kit, which stands below the features.
@@ -31,19 +34,31 @@ module.exports = {
   forbidden: [
     ...oneWay,
     {
-      name: 'features meet at their door',
-      comment: "Use what the other feature's index offers.",
+      name: 'subfolders of a feature are its own',
+      comment: "Use one of the feature's top-level files, or move what is shared up there.",
       severity: 'error',
-      from: { path: '^src/components/([^/]+)/' },
-      to: {
-        path: '^src/components/[^/]+/',
-        pathNot: ['^src/components/($1|ui)/', '^src/components/[^/]+/index\\.tsx?$'],
-      },
+      // For a route, "$1" is "app", which is no feature: every subfolder is closed to it.
+      from: { path: '^src/(?:components/)?([^/]+)/', pathNot: tests },
+      to: { path: '^src/components/[^/]+/[^/]+/', pathNot: '^src/components/($1|ui)/' },
+    },
+    {
+      name: 'no barrels',
+      comment: 'Import the file itself: an index of a feature closes cycles.',
+      severity: 'error',
+      from: {},
+      to: { path: '^src/components/.*/index\\.tsx?$' },
+    },
+    {
+      name: 'screens reach data through services',
+      comment: 'Make the query a function of a service.',
+      severity: 'error',
+      from: { path: '^src/(components|app)/', pathNot: tests },
+      to: { path: '^src/services/platform/(supabase\\.ts$|database/|device/sqlite)' },
     },
     {
       name: 'the app knows no tools',
       severity: 'error',
-      from: { path: '^src/', pathNot: '\\.test\\.tsx?$' },
+      from: { path: '^src/', pathNot: tests },
       to: { path: '^(local-backend|supabase|test|e2e|bench|scripts)/' },
     },
     {

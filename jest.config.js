@@ -6,7 +6,7 @@ const project = (displayName, testMatch, more = {}) => {
     displayName,
     preset,
     testMatch,
-    moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1' },
+    moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1', '^@test/(.*)$': '<rootDir>/test/$1' },
     transform: { '\\.mjs$': babel },
     transformIgnorePatterns: [
       '/node_modules/react-native-reanimated/plugin/',
@@ -14,23 +14,26 @@ const project = (displayName, testMatch, more = {}) => {
     ],
     resolver: require.resolve('react-native-worklets/jest/resolver.js'),
     modulePathIgnorePatterns: ['<rootDir>/(dist|android)'],
+    globalSetup: '<rootDir>/test/backend-setup.js',
+    globalTeardown: '<rootDir>/test/backend-teardown.js',
     ...more,
   }
 }
+
+const setupFiles = ['<rootDir>/jest.setup.js', '<rootDir>/test/register-settings.ts']
 
 module.exports = {
   testTimeout: 60_000, // the first run transforms packages inside the test
   projects: [
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {
-      setupFiles: ['<rootDir>/jest.setup.js'],
+      setupFiles,
       // Device facilities in their Node variants: real files, real random numbers
       moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
     }),
-    // Everything else, on real files and a real backend
-    project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts'], {
-      globalSetup: '<rootDir>/test/backend-setup.js',
-      globalTeardown: '<rootDir>/test/backend-teardown.js',
-    }),
+    // The whole app, with the device facilities in their Android variants
+    project('android', ['<rootDir>/test/android/*.test.tsx'], { displayName: 'whole app', setupFiles }),
+    // Everything else
+    project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts']),
   ],
 }

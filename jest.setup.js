@@ -29,8 +29,42 @@ jest.mock('expo-intent-launcher', () => ({ startActivityAsync: jest.fn() }))
 jest.mock('expo-navigation-bar', () => ({
   getVisibilityAsync: async () => 'visible',
   setVisibilityAsync: jest.fn(),
+  NavigationBar: { setStyle: jest.fn() },
 }))
 jest.mock('@gorhom/bottom-sheet', () => require('@gorhom/bottom-sheet/mock'))
 // Node has them, React Native's test environment hides them.
 const { TextDecoder, TextEncoder } = require('node:util')
 Object.assign(globalThis, { TextDecoder, TextEncoder })
+// Node's own way to the backend, in place of the one that needs a device.
+const { runInThisContext } = require('node:vm')
+for (const name of [
+  'fetch',
+  'Headers',
+  'Request',
+  'Response',
+  'AbortController',
+  'AbortSignal',
+  'FormData',
+]) {
+  Object.defineProperty(globalThis, name, {
+    value: runInThisContext(name),
+    configurable: true,
+    writable: true,
+  })
+}
+globalThis.WebSocket = require('ws')
+// Nothing is laid out here, and a list without a size draws no rows.
+jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
+  const list = () => ({ x: 0, y: 0, width: 700, height: 5000 })
+  return {
+    ...jest.requireActual('@shopify/flash-list/dist/recyclerview/utils/measureLayout'),
+    measureParentSize: list,
+    measureFirstChildLayout: list,
+    measureItemLayout: () => ({ x: 0, y: 0, width: 100, height: 100 }),
+  }
+})
+// No manifest names the app's scheme here.
+jest.mock('expo-linking', () => ({
+  ...jest.requireActual('expo-linking'),
+  createURL: (path) => `zolva://${path}`,
+}))

@@ -2,8 +2,8 @@ import { defineConfig } from '@playwright/test'
 
 import { anonKey } from './local-backend/tokens'
 
-const WEB_PORT = 8091
-const BACKEND_PORT = 54391
+const WEB_PORT = Number(process.env.E2E_PORT ?? 8091)
+const BACKEND_PORT = Number(process.env.E2E_BACKEND_PORT ?? 54391)
 const backendUrl = `http://127.0.0.1:${BACKEND_PORT}`
 const settings = JSON.stringify({ supabaseUrl: backendUrl, supabaseAnonKey: anonKey })
 

@@ -9,6 +9,7 @@ import { bin, installBrowser, installPackages, root } from './install.mjs'
 
 installPackages()
 const browser = installBrowser()
+await import('./route-types.mjs')
 const { buildWeb } = await import('./web.mjs')
 
 const results = await mkdtemp(path.join(tmpdir(), 'register-test-'))

@@ -1,13 +1,16 @@
-import { screen } from '@testing-library/react-native'
+import { act, screen } from '@testing-library/react-native'
+import { router, Slot } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Text } from 'react-native'
 import { Provider } from 'react-redux'
 
+import { StartupTransitionProvider } from '@/components/startup/StartupTransitionProvider'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { insertRecord } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { appEvents } from '@/services/platform/events'
 import { store } from '@/store/app-state'
 import { useAppStore } from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
@@ -15,7 +18,6 @@ import type { BusinessProfile } from '@/types/profile'
 import { AuthGatedStack } from './AuthGatedStack'
 import { CardsStack } from './CardsStack'
 import { ModalsLayout } from './ModalsLayout'
-import { SCREENS } from '@/constants/screens'
 
 const complete = {
   id: 'owner',
@@ -31,11 +33,14 @@ function open(userId: string | null = 'owner') {
   const auth = userId ? { user: { id: userId }, session: {} } : { user: null, session: null }
   const Around = ({ children }: { children: ReactNode }) => (
     <Provider store={store}>
-      <AuthContext value={auth as AuthContextValue}>{children}</AuthContext>
+      <AuthContext value={auth as AuthContextValue}>
+        <StartupTransitionProvider>{children}</StartupTransitionProvider>
+      </AuthContext>
     </Provider>
   )
   const routes = {
     '(auth)/_layout': AuthGatedStack,
+    '(auth)/(tabs)/_layout': () => <Slot />,
     '(auth)/(tabs)/index': () => <Text>Register</Text>,
     '(auth)/complete-profile': () => <Text>Profile wizard</Text>,
     // Folders that hold nothing but their layout must not get in the way.
@@ -45,7 +50,6 @@ function open(userId: string | null = 'owner') {
   renderRouter(routes, { initialUrl: '/', wrapper: Around })
 }
 
-beforeAll(() => void SCREENS.push('/complete-profile'))
 beforeEach(() => {
   useAppStore.setState(useAppStore.getInitialState(), true)
   reportNetworkState({ isConnected: false, isInternetReachable: false })
@@ -77,6 +81,14 @@ test('a profile that is not loaded yet is read first', async () => {
   open()
   expect(screen.getByLabelText('Loading')).toBeVisible()
   await screen.findByText('Register')
+})
+
+test('the wizard is over when it says so', () => {
+  useAppStore.setState({ userProfile: { ...complete, username: null } })
+  open()
+  act(() => appEvents.emit('profile_updated', { completedOnboarding: true, timestamp: 0 }))
+  act(() => router.replace('/(auth)/(tabs)'))
+  expect(screen.getByText('Register')).toBeVisible()
 })
 
 test('nobody is asked for a profile while signed out', () => {

@@ -1,4 +1,4 @@
-import { router, Stack, useSegments } from 'expo-router'
+import { router, useSegments, type NativeStackNavigationOptions } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, StyleSheet } from 'react-native'
 
@@ -6,22 +6,36 @@ import { ThemedView } from '@/components/ui/ThemedView'
 import { useAuth } from '@/hooks/useAuth'
 import { isProfileComplete } from '@/services/domain/profile-service/business-profile'
 import { getProfile } from '@/services/domain/profile-service'
-import { useHasCompletedOnboarding, useIsOnboardingLoading, useUserProfile } from '@/store/useAppStore'
+import { appEvents } from '@/services/platform/events'
+import {
+  useAppStore,
+  useHasCompletedOnboarding,
+  useIsOnboardingLoading,
+  useUserProfile,
+} from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
 
-import { SCREENS } from '@/constants/screens'
+import { LoneClockPad } from './ClockPad'
+import { mayOpen, useOperator } from './offer'
+import { RouteStack } from './RouteStack'
 
-const PROFILE_WIZARD = 'complete-profile'
+const PROFILE_WIZARD = '/(auth)/complete-profile'
+
+const OPTIONS: Record<string, NativeStackNavigationOptions> = {
+  // Not a full-screen one: some of its dialogs let the screen below show through.
+  '(modals)': { presentation: 'transparentModal', animation: 'slide_from_bottom' },
+}
 
 /** What a signed-in user sees. A business without a complete profile gets the profile wizard first. */
 export function AuthGatedStack() {
   const verdict = useProfileVerdict()
   const segments: string[] = useSegments()
-  const mustLeave =
-    verdict === 'incomplete' && SCREENS.includes(`/${PROFILE_WIZARD}`) && !segments.includes(PROFILE_WIZARD)
+  // Staff who may not fill it in go on selling.
+  const isWizardDue = mayOpen(PROFILE_WIZARD, useOperator()) && verdict === 'incomplete'
+  const mustLeave = isWizardDue && !segments.includes('complete-profile')
 
   useEffect(() => {
-    if (mustLeave) router.replace(`/${PROFILE_WIZARD}`)
+    if (mustLeave) router.replace(PROFILE_WIZARD)
   }, [mustLeave])
 
   if (verdict === 'unknown') {
@@ -32,15 +46,14 @@ export function AuthGatedStack() {
     )
   }
   return (
-    <Stack
-      screenOptions={({ route }) => ({
-        headerShown: false,
-        // Not a full-screen one: some of its dialogs let the screen below show through.
-        ...(route.name === '(modals)' && {
-          presentation: 'transparentModal',
-          animation: 'slide_from_bottom',
-        }),
-      })}
+    <RouteStack
+      options={OPTIONS}
+      layout={({ state, children }) => (
+        <>
+          {children}
+          {!isWizardDue && !state.routes.some(({ name }) => name === '(tabs)') && <LoneClockPad />}
+        </>
+      )}
     />
   )
 }
@@ -54,6 +67,15 @@ function useProfileVerdict(): Verdict {
   const hasCompletedOnboarding = useHasCompletedOnboarding()
   const isOnboardingLoading = useIsOnboardingLoading()
   const [found, setFound] = useState<{ userId: string; profile: BusinessProfile | null } | null>(null)
+
+  // What else the event tells arrives as the stored profile.
+  useEffect(
+    () =>
+      appEvents.on('profile_updated', ({ completedOnboarding }) => {
+        if (completedOnboarding) useAppStore.getState().setHasCompletedOnboarding(true)
+      }),
+    [],
+  )
 
   const isFree = !userId || hasCompletedOnboarding || isOnboardingLoading
   const mustRead = !isFree && !stored

@@ -1,6 +1,8 @@
-import { Stack, type NativeStackNavigationOptions } from 'expo-router'
+import type { NativeStackNavigationOptions } from 'expo-router'
 
 import { HeaderBack } from '@/components/ui/HeaderBack'
+
+import { RouteStack } from './RouteStack'
 
 const OPTIONS: Record<string, NativeStackNavigationOptions> = {
   admob: { title: 'Admob (Google)' },
@@ -11,5 +13,5 @@ const OPTIONS: Record<string, NativeStackNavigationOptions> = {
 }
 
 export const CardsStack = () => (
-  <Stack screenOptions={({ route }) => ({ headerLeft: () => <HeaderBack />, ...OPTIONS[route.name] })} />
+  <RouteStack common={{ headerShown: true, headerLeft: () => <HeaderBack /> }} options={OPTIONS} />
 )

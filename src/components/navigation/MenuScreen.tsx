@@ -11,6 +11,7 @@ import { PADDING } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
+import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 import { useUserProfile } from '@/store/useAppStore'
 import { useCurrentLocation, useInitializeDefaultLocation } from '@/store/useLocationStore'
 import { useCanAccessAdminFeatures } from '@/store/useTeamStore'
@@ -18,17 +19,16 @@ import { useCanAccessAdminFeatures } from '@/store/useTeamStore'
 import { MenuTile } from './MenuTile'
 import { MENU_TILES } from './menu-tiles'
 import { isOffered, useOperator } from './offer'
-import { SCREENS } from '@/constants/screens'
 
 const TAP_PAUSE_MS = 250
 let isOpening = false
 
 /** Two taps in a row open one screen. */
-function open(route: string): void {
+function open(route: Href): void {
   if (isOpening) return
   isOpening = true
   setTimeout(() => (isOpening = false), TAP_PAUSE_MS)
-  router.push(route as Href)
+  router.push(route)
 }
 
 export function MenuScreen() {
@@ -39,6 +39,7 @@ export function MenuScreen() {
   const { user } = useAuth()
   const profile = useUserProfile()
   const location = useCurrentLocation()
+  const { unreadCount } = useUserNotificationCounts()
   useDefaultLocation(user?.id, location !== null)
 
   const fullName: string | undefined = profile?.username || user?.user_metadata.name
@@ -67,11 +68,14 @@ export function MenuScreen() {
         }
       >
         <View style={!isTablet && styles.grid}>
-          {MENU_TILES.filter((tile) => SCREENS.includes(tile.route) && isOffered(tile, operator)).map(
-            (tile) => (
-              <MenuTile key={tile.title} tile={tile} onPress={() => open(tile.route)} />
-            ),
-          )}
+          {MENU_TILES.filter((tile) => isOffered(tile, operator)).map((tile) => (
+            <MenuTile
+              key={tile.title}
+              tile={tile}
+              count={tile.countsUnread ? unreadCount : 0}
+              onPress={() => open(tile.route)}
+            />
+          ))}
         </View>
         {isAdmin && !isTablet && <SignOutButton title={`Sign out ${name}`} />}
       </ScrollView>

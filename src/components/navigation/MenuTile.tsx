@@ -9,20 +9,21 @@ import { usePosLayout } from '@/hooks/layout/usePosLayout'
 
 import type { MenuTile as Tile } from './menu-tiles'
 
-/** A row of a tablet's list, a card of a phone's grid. */
-export function MenuTile({
-  tile: { title, icon: Icon, label },
-  onPress,
-}: {
-  tile: Tile
+interface MenuTileProps {
+  tile: Pick<Tile, 'title' | 'icon' | 'label'>
+  /** Shown while it is above 0. */
+  count?: number
   onPress: () => void
-}) {
-  const { borderColor, button, text } = usePalette()
+}
+
+/** A row of a tablet's list, a card of a phone's grid. */
+export function MenuTile({ tile: { title, icon: Icon, label }, count = 0, onPress }: MenuTileProps) {
+  const { borderColor, button, error, text } = usePalette()
   const grey = `${text}99`
   const { isTablet } = usePosLayout()
   return (
     <PressableOpacity
-      accessibilityLabel={title}
+      accessibilityLabel={count > 0 ? `${title}, ${count} unread` : title}
       onPress={onPress}
       style={[styles.tile, isTablet ? styles.row : styles.card, { borderColor }]}
     >
@@ -33,6 +34,7 @@ export function MenuTile({
       {label ? (
         <ThemedText style={[styles.label, { color: grey, backgroundColor: button }]}>{label}</ThemedText>
       ) : null}
+      {count > 0 && <ThemedText style={[styles.count, { color: error }]}>{count}</ThemedText>}
       {isTablet && <ChevronRight size={20} color={grey} style={styles.chevron} />}
     </PressableOpacity>
   )
@@ -51,5 +53,6 @@ const styles = StyleSheet.create({
     fontSize: 12,
     fontFamily: Fonts.bold,
   },
+  count: { fontFamily: Fonts.bold },
   chevron: { marginLeft: 'auto' },
 })

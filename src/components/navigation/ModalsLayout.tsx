@@ -1,4 +1,6 @@
-import { Stack, type NativeStackNavigationOptions } from 'expo-router'
+import type { NativeStackNavigationOptions } from 'expo-router'
+
+import { RouteStack } from './RouteStack'
 
 const fromBottom: NativeStackNavigationOptions = { animation: 'slide_from_bottom' }
 const fullScreen: NativeStackNavigationOptions = { presentation: 'fullScreenModal', ...fromBottom }
@@ -27,8 +29,4 @@ const OPTIONS: Record<string, NativeStackNavigationOptions> = {
 }
 
 /** Each modal draws its own header. */
-export const ModalsLayout = () => (
-  <Stack
-    screenOptions={({ route }) => ({ headerShown: false, presentation: 'modal', ...OPTIONS[route.name] })}
-  />
-)
+export const ModalsLayout = () => <RouteStack common={{ presentation: 'modal' }} options={OPTIONS} />

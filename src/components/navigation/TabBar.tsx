@@ -6,6 +6,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
+import { pathIn, SALE_SCREEN } from '@/constants/routes'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
@@ -24,11 +25,12 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
   const palette = usePalette()
   const operator = useOperator()
   const { isTablet, insets, ...layout } = usePosLayout()
-  useOwnPlace(state.routes[state.index]!.name, operator)
+  const paths = state.routes.map(({ name }) => pathIn(SALE_SCREEN, name))
+  useOwnPlace(paths[state.index]!, operator)
 
   const tabs = TABS.filter((tab) => (isTablet || !tab.tabletOnly) && isOffered(tab, operator)).map(
-    ({ name, title, tabletTitle = title, icon: Icon }) => {
-      const index = state.routes.findIndex((route) => route.name.replace(/\/index$/, '') === name)
+    ({ route: path, title, tabletTitle = title, icon: Icon }) => {
+      const index = paths.indexOf(path)
       const route = state.routes[index]
       if (!route) return null
       const isActive = index === state.index
@@ -41,7 +43,7 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
       }
       return (
         <PressableOpacity
-          key={name}
+          key={path}
           accessibilityRole="tab"
           accessibilityLabel={isTablet ? tabletTitle : title}
           aria-selected={isActive}

@@ -3,16 +3,19 @@ import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
-import { ClockInOutModal } from '@/components/team'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
+import { useRoutePreloader } from '@/hooks/shell/useRoutePreloader'
+import { lightenNavigationBar } from '@/services/platform/device/navigation-bar'
 import { useProfileLoadingStatus, useUserProfile } from '@/store/useAppStore'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
 
 import { ClockButton } from './ClockButton'
-import { ConnectedDevicesStrip } from './ConnectedDevicesStrip'
+import { ClockPad } from './ClockPad'
+import { ConnectedDevicesStrip, openHardware } from './ConnectedDevicesStrip'
 import { DegradedBanner } from './DegradedBanner'
 import { RestrictedOverlay } from './RestrictedOverlay'
+import { guardScreen } from './RouteGuard'
 import { TabBar } from './TabBar'
 import { useClockPad, useIdleLock, usePendingClockCount } from './useClock'
 
@@ -23,6 +26,8 @@ export function TabLayout() {
   const pad = useClockPad()
   const pendingClockCount = usePendingClockCount()
   useIdleLock()
+  useTicketsPreload()
+  useLightNavigationBar()
   useStateLog(pad.isOpen)
 
   const clockButton = (
@@ -30,28 +35,39 @@ export function TabLayout() {
   )
   return (
     <View style={[styles.frame, { backgroundColor: palette.background }]}>
-      <ConnectedDevicesStrip />
+      <ConnectedDevicesStrip onDevicePress={openHardware} />
       <DegradedBanner />
       {/* Measures the safe area anew: the strip has already kept clear of the status bar. */}
       <SafeAreaProvider>
         <Tabs
           screenOptions={{ headerShown: false, tabBarPosition }}
+          screenLayout={guardScreen}
           tabBar={(bar) => <TabBar {...bar} clockButton={clockButton} />}
         />
       </SafeAreaProvider>
       {pad.isRegisterHidden && (
         <View style={[StyleSheet.absoluteFill, { backgroundColor: palette.background }]} />
       )}
-      <ClockInOutModal
-        visible={pad.isVisible}
-        forcePasscodeView
-        onShow={pad.onShow}
-        onClose={pad.onClose}
-        onTeamMemberChanged={pad.onTeamMemberChanged}
-      />
+      <ClockPad pad={pad} />
       <RestrictedOverlay />
     </View>
   )
+}
+
+/** Again for another user or location. */
+function useTicketsPreload() {
+  const { preloadForRoute } = useRoutePreloader()
+  useEffect(() => void preloadForRoute({ route: 'tickets', priority: 'low' }), [preloadForRoute])
+}
+
+function useLightNavigationBar() {
+  useEffect(() => {
+    try {
+      lightenNavigationBar()
+    } catch (error) {
+      console.warn('[TabLayout] The navigation bar keeps its colours:', error)
+    }
+  }, [])
 }
 
 function useStateLog(isPadOpen: boolean) {

@@ -11,54 +11,32 @@ import Users from 'lucide-react-native/icons/users'
 import UsersRound from 'lucide-react-native/icons/users-round'
 import Wallet from 'lucide-react-native/icons/wallet'
 
-import type { Conditions } from './offer'
+import type { Entry } from './offer'
 
-export interface MenuTile extends Conditions {
+export interface MenuTile extends Entry {
   title: string
   icon: typeof Bell
-  route: string
   label?: string
+  /** Shows how many notifications are unread. */
+  countsUnread?: boolean
 }
 
 export const MENU_TILES: MenuTile[] = [
   { title: 'Tickets', icon: FileText, route: '/(auth)/(tabs)/tickets', restaurantOnly: true },
   { title: 'Reports', icon: ChartColumn, route: '/(auth)/(tabs)/reports' },
-  {
-    title: 'Reconciliation',
-    icon: Scale,
-    route: '/(auth)/(modals)/reconciliation',
-    requiredPermission: 'reports',
-  },
-  {
-    title: 'Tables',
-    icon: Table,
-    route: '/(auth)/(features)/table-management',
-    restaurantOnly: true,
-    requiredPermission: 'pos',
-  },
+  { title: 'Reconciliation', icon: Scale, route: '/(auth)/(modals)/reconciliation' },
+  { title: 'Tables', icon: Table, route: '/(auth)/(features)/table-management', restaurantOnly: true },
   {
     title: 'Modifiers',
     icon: SlidersHorizontal,
     route: '/(auth)/(features)/manage-modifiers',
     restaurantOnly: true,
-    requiredPermission: 'inventory',
   },
-  { title: 'Items', icon: Tag, route: '/(auth)/(tabs)/items', requiredPermission: 'inventory' },
-  { title: 'Customers', icon: Users, route: '/(auth)/(tabs)/customers', requiredPermission: 'customers' },
-  {
-    title: 'Expense',
-    icon: Wallet,
-    route: '/(auth)/(tabs)/expense',
-    requiredPermission: 'pos',
-    label: 'Beta',
-  },
-  { title: 'Teams', icon: UsersRound, route: '/(auth)/(tabs)/teams', requiredPermission: 'team' },
-  {
-    title: 'Support',
-    icon: CircleQuestionMark,
-    route: '/(auth)/(tabs)/settings',
-    requiredPermission: 'settings',
-  },
-  { title: 'Notifications', icon: Bell, route: '/(auth)/(tabs)/notifications' },
-  { title: 'Settings', icon: Settings, route: '/(auth)/(tabs)/settings', requiredPermission: 'settings' },
+  { title: 'Items', icon: Tag, route: '/(auth)/(tabs)/items' },
+  { title: 'Customers', icon: Users, route: '/(auth)/(tabs)/customers' },
+  { title: 'Expense', icon: Wallet, route: '/(auth)/(tabs)/expense', label: 'Beta' },
+  { title: 'Teams', icon: UsersRound, route: '/(auth)/(tabs)/teams' },
+  { title: 'Support', icon: CircleQuestionMark, route: '/(auth)/(tabs)/settings', offeredWith: 'settings' },
+  { title: 'Notifications', icon: Bell, route: '/(auth)/(tabs)/notifications', countsUnread: true },
+  { title: 'Settings', icon: Settings, route: '/(auth)/(tabs)/settings', offeredWith: 'settings' },
 ]

@@ -1,14 +1,17 @@
+import type { Href } from 'expo-router'
 import { useShallow } from 'zustand/react/shallow'
 
+import { findRight, type RoutePath } from '@/constants/routes'
 import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { useUserProfile } from '@/store/useAppStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { PermissionResource } from '@/types/team'
 
-/** Who is offered a tab or a tile. Without any condition: everybody. */
-export interface Conditions {
-  /** The operator may read it. */
-  requiredPermission?: PermissionResource
+/** A tab or a tile. It is offered to whoever may open its route. */
+export interface Entry {
+  route: RoutePath & Href
+  /** For a route that is open to all, but shows little without this right. */
+  offeredWith?: PermissionResource
   restaurantOnly?: boolean
 }
 
@@ -17,11 +20,15 @@ export interface Operator {
   readable: PermissionResource[]
 }
 
-export const isOffered = (
-  { requiredPermission, restaurantOnly }: Conditions,
-  { isRestaurant, readable }: Operator,
-): boolean =>
-  (!restaurantOnly || isRestaurant) && (!requiredPermission || readable.includes(requiredPermission))
+export function mayOpen(route: string, { readable }: Operator): boolean {
+  const right = findRight(route)
+  return right === null || readable.includes(right)
+}
+
+export const isOffered = ({ route, offeredWith, restaurantOnly }: Entry, operator: Operator): boolean =>
+  mayOpen(route, operator) &&
+  (!offeredWith || operator.readable.includes(offeredWith)) &&
+  (!restaurantOnly || operator.isRestaurant)
 
 const RESOURCES: PermissionResource[] = ['pos', 'team', 'reports', 'inventory', 'customers', 'settings']
 

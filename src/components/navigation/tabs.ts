@@ -7,11 +7,9 @@ import Menu from 'lucide-react-native/icons/menu'
 import Settings from 'lucide-react-native/icons/settings'
 import Users from 'lucide-react-native/icons/users'
 
-import type { Conditions } from './offer'
+import type { Entry } from './offer'
 
-interface Tab extends Conditions {
-  /** Of the route. The bar leaves out a tab whose route does not exist. */
-  name: string
+interface Tab extends Entry {
   title: string
   /** Where there is room for it. */
   tabletTitle?: string
@@ -21,19 +19,36 @@ interface Tab extends Conditions {
 }
 
 export const TABS: Tab[] = [
-  { name: 'index', title: 'Checkout', icon: LayoutGrid },
-  { name: 'transactions', title: 'Trans.', tabletTitle: 'Transactions', icon: ArrowRightLeft },
-  { name: 'items', title: 'Items', icon: Box, requiredPermission: 'inventory' },
-  { name: 'menu', title: 'More', icon: Menu },
+  { route: '/(auth)/(tabs)', title: 'Checkout', icon: LayoutGrid },
   {
-    name: 'tickets',
+    route: '/(auth)/(tabs)/transactions',
+    title: 'Trans.',
+    tabletTitle: 'Transactions',
+    icon: ArrowRightLeft,
+  },
+  { route: '/(auth)/(tabs)/items', title: 'Items', icon: Box },
+  { route: '/(auth)/(tabs)/menu', title: 'More', icon: Menu },
+  {
+    route: '/(auth)/(tabs)/tickets',
     title: 'Tickets',
     icon: FileText,
     tabletOnly: true,
     restaurantOnly: true,
-    requiredPermission: 'pos',
+    offeredWith: 'pos',
   },
-  { name: 'reports', title: 'Reports', icon: ChartColumn, tabletOnly: true, requiredPermission: 'reports' },
-  { name: 'customers', title: 'Customers', icon: Users, tabletOnly: true, requiredPermission: 'customers' },
-  { name: 'settings', title: 'Settings', icon: Settings, tabletOnly: true, requiredPermission: 'settings' },
+  {
+    route: '/(auth)/(tabs)/reports',
+    title: 'Reports',
+    icon: ChartColumn,
+    tabletOnly: true,
+    offeredWith: 'reports',
+  },
+  { route: '/(auth)/(tabs)/customers', title: 'Customers', icon: Users, tabletOnly: true },
+  {
+    route: '/(auth)/(tabs)/settings',
+    title: 'Settings',
+    icon: Settings,
+    tabletOnly: true,
+    offeredWith: 'settings',
+  },
 ]

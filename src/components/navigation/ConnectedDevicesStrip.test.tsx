@@ -1,0 +1,53 @@
+import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react-native'
+import { renderRouter } from 'expo-router/testing-library'
+import { Alert, Text } from 'react-native'
+
+import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
+import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
+import { ThermalPrinterService as printers } from '@/services/domain/printing'
+import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
+import { permissionState } from '@/services/platform/device/permissions.node'
+
+import { inStore } from '@test/in-store'
+
+import { ConnectedDevicesStrip } from './ConnectedDevicesStrip'
+
+test('lists the connected printers, follows them by polling, and never raises an alert', async () => {
+  const alert = jest.spyOn(Alert, 'alert')
+  const onDevicePress = jest.fn()
+  permissionState.refused = ['android.permission.BLUETOOTH_CONNECT']
+  await printers.savePrinterConnection({ name: 'Counter', ipAddress: '10.0.0.5', isConnected: true })
+  await printers.savePrinterConnection({
+    name: 'Belt',
+    connectionType: 'Bluetooth',
+    bluetoothAddress: 'AA:BB:CC:DD:EE:01',
+    isConnected: true,
+  })
+  renderRouter(
+    {
+      index: () => <ConnectedDevicesStrip onDevicePress={onDevicePress} />,
+      '(auth)/hardware': () => <Text>Hardware screen</Text>,
+    },
+    inStore,
+  )
+
+  fireEvent.press(await screen.findByRole('button', { name: 'Counter' }))
+  expect(onDevicePress).toHaveBeenCalledWith(expect.objectContaining({ id: 'net:10.0.0.5:9100' }))
+  expect(screen.queryByText('Belt')).toBeNull()
+
+  await printers.renamePrinter('net:10.0.0.5:9100', 'Bar')
+  await act(() => jest.advanceTimersByTimeAsync(16_000))
+  expect(screen.getByText('Bar')).toBeTruthy()
+  expect(alert).not.toHaveBeenCalled()
+
+  fireEvent.press(screen.getByRole('button', { name: 'My devices' }))
+  expect(await screen.findByText('Hardware screen')).toBeTruthy()
+})
+
+test('printers reconnect by themselves, offline too, for as long as somebody is signed in', async () => {
+  const scene: PosPolicyScene = { userId: 'owner', isOnline: false, initState: 'ready' }
+  const { rerender } = renderHook(useBackgroundDuties, { initialProps: scene })
+  await waitFor(() => expect(AutoReconnectService.getStatus().isRunning).toBe(true))
+  rerender({ ...scene, userId: null })
+  expect(AutoReconnectService.getStatus().isRunning).toBe(false)
+})

@@ -1,1 +1,0 @@
-export { SCREENS } from '@/constants/screens'
