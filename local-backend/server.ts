@@ -4,6 +4,7 @@ import { Readable, type Duplex } from 'node:stream'
 
 import { createAuthService } from './auth'
 import { openDatabase } from './database'
+import { findRefusal } from './doors'
 import { createFaultBoard, type Failure } from './faults'
 import { createFunctionsService } from './functions'
 import { mailbox } from './mailbox'
@@ -35,9 +36,10 @@ function toRequest(incoming: IncomingMessage, base: string): Request {
   for (const [name, value] of Object.entries(incoming.headers)) {
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
   }
+  const { pathname, search } = new URL(incoming.url ?? '/', base)
   const hasBody = method !== 'GET' && method !== 'HEAD'
   const body = hasBody ? (Readable.toWeb(incoming) as ReadableStream) : undefined
-  return new Request(new URL(incoming.url ?? '/', base), {
+  return new Request(base + pathname + search, {
     method,
     headers,
     body,
@@ -46,6 +48,8 @@ function toRequest(incoming: IncomingMessage, base: string): Request {
 }
 
 async function answer(response: Response, outgoing: ServerResponse) {
+  // The rest of a body that was too large stays unread, in the way of the connection's next request.
+  if (response.status === 413) outgoing.setHeader('connection', 'close')
   outgoing.writeHead(response.status, { ...Object.fromEntries(response.headers), ...CORS })
   outgoing.end(Buffer.from(await response.arrayBuffer()))
 }
@@ -73,7 +77,10 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
   const faults = createFaultBoard((user) => realtime.cut(user))
   const services: Record<string, Service> = {}
 
-  async function handle(request: Request): Promise<Response | Exclude<Failure, number>> {
+  async function handle(incoming: IncomingMessage): Promise<Response | Exclude<Failure, number>> {
+    const refusal = findRefusal(incoming)
+    if (refusal) return json({ message: refusal.message }, refusal.status)
+    const request = toRequest(incoming, context.url)
     const url = new URL(request.url)
     if (request.method === 'OPTIONS') {
       const asked = request.headers.get('access-control-request-headers') ?? '*'
@@ -102,7 +109,7 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
   }
 
   const server = createServer((incoming, outgoing) => {
-    handle(toRequest(incoming, context.url))
+    handle(incoming)
       .then((response) => {
         if (response === 'drop') incoming.socket.destroy()
         else if (response !== 'hang') return answer(response, outgoing)
@@ -129,6 +136,9 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
   const upgraded = new Set<Duplex>()
   server.on('upgrade', (request, socket, head) => {
     upgraded.add(socket.once('close', () => upgraded.delete(socket)))
+    socket.on('error', () => socket.destroy())
+    const refusal = findRefusal(request)
+    if (refusal) return void socket.end(`HTTP/1.1 ${refusal.status} ${refusal.message}\r\n\r\n`)
     const fault = faults.take('GET', request.url ?? '')
     if (fault === 'drop') socket.destroy()
     else if (typeof fault === 'number') socket.end(`HTTP/1.1 ${fault} Fault on demand\r\n\r\n`)

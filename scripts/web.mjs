@@ -72,29 +72,42 @@ const TYPES = {
   '.webp': 'image/webp',
 }
 
+/** Null for a request that cannot be about a page or a file. */
+function readPath({ method, url }) {
+  try {
+    const name = decodeURIComponent(new URL(url, 'http://localhost').pathname)
+    return ['GET', 'HEAD'].includes(method) && !name.includes('\0') ? name : null
+  } catch {
+    return null
+  }
+}
+
 /**
- * Serves the build. `settings` reach the app through its page, so one build works with any backend. SQLite
+ * Serves the build to this machine alone. `settings` reach the app through its page, so one build works with any backend. SQLite
  * in the browser needs shared memory, which browsers grant only with these two headers.
  */
-export async function serveWeb({ port, settings }) {
+export async function serveWeb({ port, settings, folder = OUTPUT }) {
   const script = `<script>globalThis.REGISTER_SETTINGS=${JSON.stringify(settings).replaceAll('<', '\\u003c')}</script>`
-  const page = (await readFile(path.join(OUTPUT, 'index.html'), 'utf8')).replace('<head>', `<head>${script}`)
+  const page = (await readFile(path.join(folder, 'index.html'), 'utf8')).replace('<head>', `<head>${script}`)
   const server = createServer((request, response) => {
-    const name = decodeURIComponent(new URL(request.url, 'http://localhost').pathname)
-    const file = path.join(OUTPUT, path.normalize(name))
+    const name = readPath(request)
+    if (name === null) return void response.writeHead(400).end()
+    const file = path.join(folder, path.normalize(name))
     const type = TYPES[path.extname(file)]
     const headers = {
       'cross-origin-opener-policy': 'same-origin',
       'cross-origin-embedder-policy': 'credentialless',
     }
-    if (type && file.startsWith(OUTPUT + path.sep) && !file.endsWith('index.html')) {
+    if (type && file.startsWith(folder + path.sep) && !file.endsWith('index.html')) {
       const isHashed = name.startsWith('/_expo/') || name.startsWith('/assets/')
       const caching = isHashed ? 'public, max-age=31536000, immutable' : 'no-cache'
       createReadStream(file)
         .once('open', () =>
           response.writeHead(200, { ...headers, 'content-type': type, 'cache-control': caching }),
         )
-        .once('error', () => response.writeHead(404, headers).end())
+        .once('error', () =>
+          response.headersSent ? response.destroy() : response.writeHead(404, headers).end(),
+        )
         .pipe(response)
     } else {
       response
@@ -102,7 +115,7 @@ export async function serveWeb({ port, settings }) {
         .end(page)
     }
   })
-  await new Promise((resolve, reject) => server.once('error', reject).listen(port, resolve))
+  await new Promise((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve))
   return server
 }
 

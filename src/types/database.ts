@@ -3338,6 +3338,12 @@ export type Database = {
         }
         Returns: string
       }
+      find_payment_by_callback_token: {
+        Args: {
+          p_token: string
+        }
+        Returns: { id: number | null; user_id: string | null; reference: string | null; hash: string | null; amount: number | null }[]
+      }
       generate_unique_pin: {
         Args: {
           p_owner_id: string

@@ -7,6 +7,9 @@ grant usage on schema private to anon, authenticated, service_role;
 alter default privileges in schema public revoke all on tables from anon, authenticated;
 alter default privileges in schema public revoke all on sequences from anon, authenticated;
 alter default privileges in schema public revoke execute on functions from anon, authenticated;
+-- Postgres opens every new function to everybody, which only a rule for all schemas takes back.
+alter default privileges revoke execute on functions from public;
+alter default privileges in schema private grant execute on functions to authenticated, service_role;
 alter default privileges in schema public grant all on tables to service_role;
 alter default privileges in schema public grant all on sequences to service_role;
 alter default privileges in schema public grant execute on functions to service_role;

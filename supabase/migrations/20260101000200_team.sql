@@ -82,6 +82,7 @@ create table public.shift_logs (
   updated_at timestamptz not null default now()
 );
 create index on public.shift_logs (business_owner_id);
+create index on public.shift_logs (clock_session_id);
 create index on public.shift_logs (team_member_id, status);
 
 create table public.clock_event_sync_receipts (

@@ -211,6 +211,7 @@ create table public.inventory_movements (
   created_at timestamptz not null default now()
 );
 create index on public.inventory_movements (variation_id);
+create index on public.inventory_movements (user_id, variation_id) include (quantity_delta);
 
 create table public.pos_recipes (
   id uuid primary key default gen_random_uuid(),

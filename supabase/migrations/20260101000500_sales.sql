@@ -33,9 +33,17 @@ create table public.payments (
   unique (user_id, client_txn_id),
   unique (user_id, reference)
 );
+create index on public.payments (user_id, created_at desc);
 create index on public.payments (user_id, location_id, created_at desc);
 create index on public.payments (user_id, team_member_id, created_at desc);
 create index on public.payments (customer_id);
+
+-- The secret in the address at which a gateway reports on a payment. Not unique: a sale is never refused over it.
+create function private.callback_token(callback text) returns text language sql immutable as $$
+  select substring(callback from '[?&]token=([^&]{16,64})')
+$$;
+create index payments_callback_token_idx on public.payments (private.callback_token(callback), id)
+  where private.callback_token(callback) is not null;
 
 create table public.payment_items (
   id uuid primary key default gen_random_uuid(),

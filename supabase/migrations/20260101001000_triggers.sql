@@ -53,6 +53,14 @@ create function private.customer_totals() returns trigger language plpgsql as $$
 declare
   customer uuid;
 begin
+  -- Added on: a recount would make every register wait for the whole history of a regular customer.
+  if tg_op = 'INSERT' then
+    update public.customers
+    set total_visits = total_visits + 1, total_spent = total_spent + new.amount,
+      last_visited = greatest(last_visited, new.created_at)
+    where id = new.customer_id;
+    return null;
+  end if;
   if tg_op = 'UPDATE' and (new.customer_id, new.amount, new.created_at)
     is not distinct from (old.customer_id, old.amount, old.created_at)
   then

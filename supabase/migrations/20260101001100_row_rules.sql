@@ -93,24 +93,7 @@ create policy own_payment on public.loyalty_transactions as restrictive to authe
     )
   );
 
+-- An order becomes a sale by itself, so only the storefront's server may leave one.
 call pg_temp.allow('select, update', 'business_owner_id = (select auth.uid())', 'menu_order_inquiries');
-
--- The storefront has no account: it may leave a new order with a business that exists, and read nothing.
-create function private.takes_orders(owner_id uuid, at_location uuid) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select exists (select from auth.users where id = owner_id)
-    and (at_location is null or exists (
-      select from pos_locations where id = at_location and user_id = owner_id and is_active
-    ))
-$$;
-revoke execute on function private.takes_orders from public;
-grant execute on function private.takes_orders to anon, authenticated;
-
-create policy storefront on public.menu_order_inquiries for insert to anon, authenticated
-  with check (
-    status = 'NEW' and acknowledged_at is null and fulfilled_at is null and cancelled_at is null
-    and private.takes_orders(business_owner_id, location_id)
-  );
-grant insert on public.menu_order_inquiries to anon, authenticated;
 
 drop procedure pg_temp.allow;

@@ -20,6 +20,7 @@ declare
   stored saved_orders;
   sent saved_orders;
   lines saved_order_items[];
+  given saved_order_items;
 begin
   if ticket_id is null then
     raise exception 'A ticket needs an "id"' using errcode = 'invalid_parameter_value';
@@ -39,6 +40,9 @@ begin
   if stored.status in ('completed', 'voided', 'void') and sent.status in ('active', 'scheduled') then
     raise exception 'Ticket is already % and cannot be reopened',
       case stored.status when 'completed' then 'completed' else 'voided' end;
+  end if;
+  if stored.status = 'completed' and sent.status = 'voided' then
+    raise exception 'Ticket is already completed and cannot be voided';
   end if;
   if not is_new then
     sent.created_at := stored.created_at;
@@ -79,15 +83,23 @@ begin
     updated_at = sent.updated_at
   where id = ticket_id;
 
-  select array_agg(line order by position) into lines
+  select coalesce(array_agg(line order by position), '{}') into lines
   from jsonb_array_elements(private.unwrap(p_items)) with ordinality sent_line (value, position),
     private.read_row(null::saved_order_items, value || jsonb_build_object(
       'saved_order_id', ticket_id,
       'location_id', coalesce(nullif(value ->> 'location_id', ''), sent.location_id::text)
     )) line;
-  -- A merge carries lines over from another ticket under their ids.
-  delete from saved_order_items where saved_order_id = ticket_id or id in (select id from unnest(lines));
-  insert into saved_order_items overriding user value select * from unnest(lines);
+  -- A merge carries lines over from another ticket under their ids. As an array, they are found by the index; with
+  -- "in (select ...)" the lines of every shop are read.
+  delete from saved_order_items where saved_order_id = ticket_id or id = any (array(select id from unnest(lines)));
+  foreach given in array lines loop
+    insert into saved_order_items overriding user value select given.* on conflict do nothing;
+    -- Another account has taken the id. Refused, the ticket could never be saved again.
+    if not found then
+      given.id := gen_random_uuid();
+      insert into saved_order_items overriding user value select given.*;
+    end if;
+  end loop;
 
   return private.ticket_bundle(ticket_id);
 end
@@ -387,11 +399,6 @@ begin
 end
 $$;
 
-revoke execute on function
-  public.save_ticket_with_items, public.merge_tickets, public.split_ticket, public.authorize_ticket_action,
-  public.complete_ticket_action_event, public.sync_offline_ticket_action_event,
-  public.update_location_ticket_action_policy
-from public, anon;
 grant execute on function
   public.save_ticket_with_items, public.merge_tickets, public.split_ticket, public.authorize_ticket_action,
   public.complete_ticket_action_event, public.sync_offline_ticket_action_event,

@@ -274,11 +274,6 @@ begin
 end
 $$;
 
-revoke execute on function
-  public.generate_unique_pin, public.ensure_owner_team_member, public.ensure_owner_role_and_member,
-  public.sync_clock_events, public.get_active_shift_log, public.start_shift, public.end_shift,
-  public.get_assigned_shift_for_today
-from public, anon;
 grant execute on function
   public.generate_unique_pin, public.ensure_owner_team_member, public.ensure_owner_role_and_member,
   public.sync_clock_events, public.get_active_shift_log, public.start_shift, public.end_shift,

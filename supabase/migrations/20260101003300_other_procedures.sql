@@ -101,10 +101,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select check_user_exists(email_input)
 $$;
 
-revoke execute on function
-  public.accrue_loyalty_points, public.adjust_recipe_stock, public.update_overdue_expenses,
-  public.get_pos_server_time, public.check_user_exists, public.check_user_exists_simple
-from public, anon;
 grant execute on function
   public.accrue_loyalty_points, public.adjust_recipe_stock, public.update_overdue_expenses,
   public.get_pos_server_time, public.check_user_exists, public.check_user_exists_simple

@@ -55,8 +55,9 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   },
   {
     name: 'save_ticket_with_items',
-    args: () => ({ p_ticket: { id: randomUUID() }, p_items: [{ id: ids.saved_order_items }] }),
-    code: '23505',
+    args: () => ({ p_ticket: { id: randomUUID() }, p_items: [{ id: ids.saved_order_items, note: 'Mine' }] }),
+    // Under an id of its own: whoever holds the wanted one cannot keep a ticket from being saved.
+    answer: expect.objectContaining({ items: [expect.objectContaining({ note: 'Mine' })] }),
   },
   {
     name: 'merge_tickets',
@@ -147,4 +148,11 @@ test.each([
   ['begin_transaction', {}],
 ])('%s asks for a session', async (name, args) => {
   expect((await anonymous().rpc(name, args)).error?.code).toBe('42501')
+})
+
+test('a procedure that no migration has opened is closed to visitors and owners', async () => {
+  const ask = async (client: Account['client']) =>
+    (await client.rpc('find_payment_by_callback_token', { p_token: randomUUID() })).error?.message
+  const refusal = expect.stringContaining('permission denied for function')
+  expect([await ask(anonymous()), await ask(owner.client)]).toEqual([refusal, refusal])
 })

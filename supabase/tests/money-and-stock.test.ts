@@ -44,6 +44,15 @@ test('customer totals follow every change of their sales', async () => {
   expect(sale).toEqual({ customer_id: null })
 })
 
+test('a sale adds to the totals as they stand, and a late one moves no visit back', async () => {
+  const stood = { total_visits: 7, total_spent: 70, last_visited: '2026-01-06T09:00:00+00:00' }
+  const { id } = await insert('customers', { first_name: 'Cy', ...stood })
+  const sale = { reference: randomUUID(), api_source: 'OFFLINE', amount: 5, created_at: '2026-01-05T09:00Z' }
+  await insert('payments', { ...sale, customer_id: id })
+  const { data } = await client.from('customers').select().eq('id', id).single()
+  expect(data).toMatchObject({ ...stood, total_visits: 8, total_spent: 75 })
+})
+
 test('stock set by hand is booked, so that the ledger adds up to it', async () => {
   const item = await insert('pos_items', { name: 'Cola' })
   const variation = await insert('pos_variations', { item_id: item.id, stock_quantity: 12 })

@@ -247,17 +247,42 @@ test('the points of a sale cannot be booked by another account', async () => {
   expect(await earn(mine!.id)).toBeUndefined()
 })
 
-test.each<{ why: string; change: Record<string, string>; taken: boolean }>([
-  { why: 'a new order for a business', change: {}, taken: true },
-  { why: 'an order at one of its locations', change: { location_id: idOf('location') }, taken: true },
-  { why: 'a location of nobody', change: { location_id: randomUUID() }, taken: false },
-  { why: 'a business that does not exist', change: { business_owner_id: randomUUID() }, taken: false },
-  { why: 'an order that is done already', change: { status: 'FULFILLED' }, taken: false },
-  { why: 'an order with a time of acceptance', change: { acknowledged_at: '2026-01-01' }, taken: false },
-])('the storefront leaves orders without an account: $why', async ({ change, taken }) => {
-  const order = { id: randomUUID(), business_owner_id: owner.userId, ...change }
-  const { error } = await anonymous().from('menu_order_inquiries').insert(order)
-  expect(error?.code).toBe(taken ? undefined : '42501')
-  const { data } = await owner.client.from('menu_order_inquiries').select('id').eq('id', order.id)
-  expect(data).toHaveLength(taken ? 1 : 0)
+test('only the storefront’s server leaves an order: no visitor, and not the owner either', async () => {
+  const order = { business_owner_id: owner.userId, total_amount: -5 }
+  const leave = async (client: Account['client']) =>
+    (await client.from('menu_order_inquiries').insert(order)).error?.code
+  const codes = await Promise.all([anonymous(), stranger.client, owner.client, operator()].map(leave))
+  expect(codes).toEqual(['42501', '42501', '42501', undefined])
+})
+
+test.each<{ table: TableName; column: string; parent: TableName; row?: object }>([
+  { table: 'pos_items', column: 'category_id', parent: 'pos_categories', row: { name: 'Tea' } },
+  { table: 'pos_categories', column: 'parent_id', parent: 'pos_categories', row: { name: 'Hot' } },
+  { table: 'pos_variations', column: 'item_id', parent: 'pos_items' },
+  { table: 'ticket_assignments', column: 'ticket_id', parent: 'saved_orders' },
+  { table: 'pos_expenses', column: 'vendor_id', parent: 'pos_vendors', row: { amount: 1 } },
+])('$table.$column cannot point at a row of another account', async ({ table, column, parent, row }) => {
+  const { error } = await stranger.client.from(table).insert({ ...row, [column]: rows[parent].id })
+  expect(error?.code).toBe('23503')
+})
+
+test('a row cannot be moved under a foreign parent, but may arrive together with its own', async () => {
+  const [parent, child] = [randomUUID(), randomUUID()]
+  const categories = () => stranger.client.from('pos_categories')
+  await categories()
+    .insert([
+      { id: child, name: 'Hot', parent_id: parent },
+      { id: parent, name: 'Drinks', parent_id: null },
+    ])
+    .throwOnError()
+  const moved = await categories().update({ parent_id: rows.pos_categories.id }).eq('id', child)
+  expect(moved.error?.code).toBe('23503')
+})
+
+test('a stranger cannot take the place of a customer’s wallet', async () => {
+  const customer_id = randomUUID()
+  await owner.client.from('customers').insert({ id: customer_id, first_name: 'Di' }).throwOnError()
+  const open = async ({ client }: Account) =>
+    (await client.from('customer_loyalty_wallets').insert({ customer_id })).error?.code
+  expect([await open(stranger), await open(owner)]).toEqual(['23503', undefined])
 })

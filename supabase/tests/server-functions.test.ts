@@ -112,6 +112,18 @@ describe('payment-callback', () => {
   const pending = { payment_status: 'Pending', callback_status: 'Pending', response_order_id: null }
   const completed = { payment_status: 'completed', callback_status: 'Success' }
   const failed = { payment_status: 'failed', callback_status: 'Failed' }
+  const address = `${backend.url}/functions/v1/payment-callback`
+
+  async function sell(over: object = {}, { client } = account) {
+    const gateway = { api_source: 'QUENDARIX', hash: 'digest', callback: `${address}?token=${randomUUID()}` }
+    const row = { reference: randomUUID(), amount: 3000, ...gateway, ...pending, ...over }
+    return (await client.from('payments').insert(row).select().single().throwOnError()).data!
+  }
+  const post = (to: string, body: object) => fetch(to, { method: 'POST', body: JSON.stringify(body) })
+  const reread = async ({ id }: { id: number }) =>
+    (await operator().from('payments').select().eq('id', id).single()).data
+  const callsAbout = async ({ id }: { id: number }) =>
+    (await operator().from('payment_callbacks').select().eq('payment_id', id)).data
 
   test.each([
     {
@@ -130,58 +142,52 @@ describe('payment-callback', () => {
       left: { ...failed, response_desc: 'No funds' },
     },
     { why: 'no result', call: { response_desc: 'On its way' }, left: pending },
-    { why: 'another digest', call: { ...paid, hash: 'forged' }, left: pending, isUnknown: true },
-    { why: 'another amount', call: { ...paid, amount: 1 }, left: pending, isUnknown: true },
+    { why: 'another digest', call: { ...paid, hash: 'forged' }, left: pending },
+    { why: 'another amount', call: { ...paid, amount: 1 }, left: pending },
+    { why: 'another reference', call: { ...paid, reference: 'REZ1' }, left: pending },
     { why: 'a payment that is settled', sale: completed, call: { response_code: 'E51' }, left: completed },
-    {
-      why: 'a payment without a digest',
-      sale: { hash: 'N/A' },
-      call: { ...paid, hash: 'N/A' },
-      left: pending,
-      isUnknown: true,
-    },
-  ])('$why', async ({ sale, call, left, isUnknown }) => {
-    const reference = `REZ ${randomUUID()}&x=1`
-    const row = { reference, hash: 'digest', amount: 3000, api_source: 'QUENDARIX', ...pending, ...sale }
-    await account.client.from('payments').insert(row).throwOnError()
-    const answer = await fetch(`${backend.url}/functions/v1/payment-callback`, {
-      method: 'POST',
-      body: JSON.stringify({ reference, hash: 'digest', ...call }),
-    })
+  ])('$why', async ({ sale, call, left }) => {
+    const payment = await sell(sale)
+    const { reference, hash } = payment
+    const answer = await post(payment.callback, { reference, hash, ...call })
     expect([answer.status, await answer.json()]).toEqual([200, { received: true }])
-    const { data } = await account.client.from('payments').select().eq('reference', reference).single()
-    expect(data).toMatchObject(left)
-    const { data: calls } = await operator().from('payment_callbacks').select().eq('reference', reference)
-    expect(calls).toMatchObject([
-      { user_id: isUnknown ? null : account.userId, payment_id: isUnknown ? null : data!.id, payload: call },
-    ])
+    expect(await reread(payment)).toMatchObject(left)
+    expect(await callsAbout(payment)).toMatchObject([{ user_id: account.userId, payload: call }])
   })
 
-  test('a reference that two accounts drew settles neither', async () => {
-    const other = await signUpOwner()
-    const sale = {
-      reference: randomUUID(),
-      hash: 'digest',
-      amount: 3000,
-      api_source: 'QUENDARIX',
-      ...pending,
-    }
-    for (const { client } of [account, other]) await client.from('payments').insert(sale).throwOnError()
-    await invoke({ client: anonymous() }, 'payment-callback', { ...sale, ...paid })
-    const { data } = await operator().from('payments').select().eq('reference', sale.reference)
-    expect(data).toMatchObject([pending, pending])
+  test.each([
+    { why: 'no token', query: '' },
+    { why: 'an empty token', query: '?token=' },
+    { why: 'a guessed token', query: `?token=${randomUUID()}` },
+    { why: 'a pattern', query: '?token=*' },
+  ])('a forger who knows reference and digest gets nowhere with $why', async ({ query }) => {
+    const payment = await sell()
+    const answer = await post(address + query, { ...payment, ...paid })
+    expect([answer.status, await answer.json()]).toEqual([200, { received: true }])
+    expect(await reread(payment)).toMatchObject(pending)
+    const { data } = await operator().from('payment_callbacks').select().eq('reference', payment.reference)
+    expect(data).toEqual([])
+  })
+
+  test('a token settles its own payment, whoever else has drawn the reference', async () => {
+    const mine = await sell()
+    const theirs = await sell({ reference: mine.reference }, await signUpOwner())
+    await post(theirs.callback, { ...theirs, ...paid })
+    expect([await reread(mine), await reread(theirs)]).toMatchObject([pending, completed])
   })
 
   test('a call that cannot be read is kept as it came', async () => {
-    const body = `not JSON ${randomUUID()}`
-    const answer = await fetch(`${backend.url}/functions/v1/payment-callback`, { method: 'POST', body })
-    expect(await answer.json()).toEqual({ received: true })
-    const { data } = await operator()
-      .from('payment_callbacks')
-      .select('payload')
-      .order('created_at', { ascending: false })
-      .limit(20)
-    expect(data).toContainEqual({ payload: body })
+    const payment = await sell()
+    await fetch(payment.callback, { method: 'POST', body: 'not JSON' })
+    expect(await callsAbout(payment)).toMatchObject([{ payload: 'not JSON' }])
+  })
+
+  test('a body over 64 KB is refused', async () => {
+    const payment = await sell()
+    const answer = await post(payment.callback, { ...payment, ...paid, filler: 'x'.repeat(64 * 1024) })
+    expect(answer.status).toBe(413)
+    expect(await reread(payment)).toMatchObject(pending)
+    expect(await callsAbout(payment)).toEqual([])
   })
 })
 

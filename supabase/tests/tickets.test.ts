@@ -82,7 +82,8 @@ describe('saving a ticket', () => {
     { stored: 'completed', sent: 'scheduled', refusal: 'Ticket is already completed and cannot be reopened' },
     { stored: 'void', sent: 'active', refusal: 'Ticket is already voided and cannot be reopened' },
     { stored: 'completed', sent: 'completed', left: 'completed' },
-    { stored: 'completed', sent: 'void', left: 'voided' },
+    { stored: 'completed', sent: 'void', refusal: 'Ticket is already completed and cannot be voided' },
+    { stored: 'active', sent: 'void', left: 'voided' },
     { stored: 'scheduled', sent: 'active', left: 'active' },
   ])('$stored, then $sent: $left $refusal', async ({ stored, sent, refusal, left = 'completed' }) => {
     const id = await openTicket([aLine()], { status: stored })

@@ -38,3 +38,17 @@ export async function readBody(request: Request): Promise<Record<string, unknown
     throw new Refusal(400, 'The request is not JSON')
   }
 }
+
+/** Counted as it arrives: a sender need not announce its length, nor tell the truth about it. */
+export async function readText(request: Request, mostBytes: number): Promise<string> {
+  const reader = request.body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  let bytes = 0
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+    bytes += part.value.length
+    if (bytes > mostBytes) throw new Refusal(413, 'The request is too large')
+    text += decoder.decode(part.value, { stream: true })
+  }
+  return text + decoder.decode()
+}

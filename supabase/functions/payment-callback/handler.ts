@@ -1,5 +1,5 @@
 import type { FunctionEnvironment } from '../_shared/environment.ts'
-import { answering } from '../_shared/http.ts'
+import { answering, readText } from '../_shared/http.ts'
 import { callRest } from '../_shared/project.ts'
 
 interface Callback {
@@ -15,6 +15,7 @@ interface Callback {
 interface Payment {
   id: number
   user_id: string
+  reference: string
   hash: string | null
   amount: number
 }
@@ -22,23 +23,20 @@ interface Payment {
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 const textOf = (value: unknown) => (isGiven(value) ? String(value) : null)
 
-/** Sales without a gateway hold these in place of a digest: repeating them proves nothing. */
-const NO_HASH = ['', 'N/A']
+const MOST_BYTES = 64 * 1024
 
-/** The payment that the call is about: the only one of its reference, with the same digest and amount. */
-async function findPayment(env: FunctionEnvironment, { reference, hash, amount }: Callback) {
-  if (!isGiven(reference) || typeof hash !== 'string' || NO_HASH.includes(hash)) return null
-  const wanted = encodeURIComponent(String(reference))
-  const found = await callRest<Payment[]>(
-    env,
-    env.serviceRoleKey,
-    'GET',
-    `payments?select=id,user_id,hash,amount&reference=eq.${wanted}&limit=2`,
-  )
-  const [payment] = found
-  if (!payment || found.length > 1 || payment.hash !== hash) return null
-  return isGiven(amount) && Number(amount) !== Number(payment.amount) ? null : payment
+/** Only the token proves who calls: a reference can be guessed, and the digest is the same for every shop on one day. */
+async function findPayment(env: FunctionEnvironment, token: string | null): Promise<Payment | null> {
+  if (!token || !/^[\w-]+$/.test(token)) return null
+  const path = 'rpc/find_payment_by_callback_token'
+  const [payment] = await callRest<Payment[]>(env, env.serviceRoleKey, 'POST', path, { p_token: token })
+  return payment ?? null
 }
+
+const isAbout = (payment: Payment, { reference, hash, amount }: Callback) =>
+  textOf(reference) === payment.reference &&
+  hash === payment.hash &&
+  (!isGiven(amount) || Number(amount) === Number(payment.amount))
 
 /** Only a payment that still waits takes the gateway's word. */
 async function settle(env: FunctionEnvironment, { id }: Payment, callback: Callback) {
@@ -56,7 +54,7 @@ async function settle(env: FunctionEnvironment, { id }: Payment, callback: Callb
 }
 
 async function readPayload(request: Request): Promise<unknown> {
-  const text = await request.text()
+  const text = await readText(request, MOST_BYTES)
   try {
     return JSON.parse(text) as unknown
   } catch {
@@ -68,10 +66,12 @@ export const createHandler = (env: FunctionEnvironment) =>
   answering(async (request) => {
     const payload = await readPayload(request)
     const callback = Object(payload) as Callback
-    const payment = await findPayment(env, callback)
+    const payment = await findPayment(env, new URL(request.url).searchParams.get('token'))
+    // The same answer as to any other call, so that it tells nothing about a token.
+    if (!payment) return { received: true }
     await callRest(env, env.serviceRoleKey, 'POST', 'payment_callbacks', {
-      user_id: payment?.user_id ?? null,
-      payment_id: payment?.id ?? null,
+      user_id: payment.user_id,
+      payment_id: payment.id,
       reference: textOf(callback.reference),
       order_id: textOf(callback.order_id),
       response_code: textOf(callback.response_code),
@@ -79,6 +79,6 @@ export const createHandler = (env: FunctionEnvironment) =>
       source: textOf(callback.source),
       payload,
     })
-    if (payment) await settle(env, payment, callback)
+    if (isAbout(payment, callback)) await settle(env, payment, callback)
     return { received: true }
   })
