@@ -1,0 +1,168 @@
+import { z } from 'zod'
+
+import { asyncStore } from '@/services/platform/device/async-store'
+import { parseJsonRecord } from '@/utils/json'
+import { createSingleFlight } from '@/utils/single-flight'
+
+import { getSavedPrinters, updatePrinterStatus } from './saved-printers'
+import { validateSavedPrinterConnection } from './saved-printers/connection-check'
+import type { SavedPrinter } from './types'
+
+const SETTINGS_KEY = 'auto_reconnect_settings'
+const REST_MS = 300_000
+
+const settingsSchema = z.object({
+  enabled: z.boolean().catch(true),
+  /** In seconds; read at the start. */
+  checkInterval: z.number().positive().catch(20),
+  /** Only shown: the passes keep to the default. */
+  maxRetries: z.number().catch(2),
+  onlyWhenAppActive: z.boolean().catch(true),
+})
+const defaultSettings = settingsSchema.parse({})
+
+export type AutoReconnectSettings = z.infer<typeof settingsSchema>
+
+export interface PrinterReconnectionEvent {
+  printerId: string
+  printerName: string
+  status: 'attempting' | 'success' | 'failed'
+  error?: string
+  timestamp: number
+}
+
+export interface AutoReconnectStatus {
+  isRunning: boolean
+  /** The defaults, not the stored ones. */
+  settings: AutoReconnectSettings
+  retryStatus: { printerId: string; retries: number; lastAttempt: number }[]
+}
+
+type Listener = (event: PrinterReconnectionEvent) => void
+
+/** There while the service runs; a pass that outlives `stop` keeps its own. */
+let attempts: Map<string, { retries: number; lastAttempt: number }> | null = null
+let timer: ReturnType<typeof setInterval> | undefined
+let stops = 0
+let listeners: Listener[] = []
+const passes = createSingleFlight<void>()
+
+function emitReconnectionEvent(
+  printer: SavedPrinter,
+  status: PrinterReconnectionEvent['status'],
+  error?: string,
+) {
+  const event = { printerId: printer.id, printerName: printer.name, status, error, timestamp: Date.now() }
+  for (const listener of listeners) {
+    try {
+      listener(event)
+    } catch (failure) {
+      console.error('[AutoReconnect] A listener failed:', failure)
+    }
+  }
+}
+
+async function reconnect(printer: SavedPrinter): Promise<boolean> {
+  emitReconnectionEvent(printer, 'attempting')
+  const { isValid, error } = await validateSavedPrinterConnection(printer.id, { inBackground: true })
+  // Before the event, on which listeners reload the list.
+  await updatePrinterStatus(printer.id, isValid)
+  emitReconnectionEvent(printer, isValid ? 'success' : 'failed', error)
+  return isValid
+}
+
+async function runPass(history: NonNullable<typeof attempts>): Promise<void> {
+  const printers = await getSavedPrinters()
+  const now = Date.now()
+  for (const printer of printers) {
+    const { retries, lastAttempt } = history.get(printer.id) ?? { retries: 0, lastAttempt: 0 }
+    const isResting = retries >= defaultSettings.maxRetries
+    if (now - lastAttempt < (isResting ? REST_MS : Math.min(5000 * 2 ** retries, 120_000))) continue
+    const failuresBefore = isResting ? 0 : retries
+    history.set(printer.id, {
+      retries: (await reconnect(printer)) ? 0 : failuresBefore + 1,
+      lastAttempt: now,
+    })
+  }
+}
+
+/** A pass that falls due during another is skipped, and ends with that one. */
+async function checkAndReconnectPrinters(): Promise<void> {
+  const history = attempts
+  if (!history) return
+  await passes
+    .run(() => runPass(history))
+    .catch((error) => console.error('[AutoReconnect] Error during reconnection check:', error))
+}
+
+async function getSettings(): Promise<AutoReconnectSettings> {
+  try {
+    return settingsSchema.parse(parseJsonRecord(await asyncStore.getItem(SETTINGS_KEY)) ?? {})
+  } catch (error) {
+    console.error('[AutoReconnect] Failed to read settings:', error)
+    return { ...defaultSettings }
+  }
+}
+
+/** Ends with the first pass. */
+async function start(): Promise<void> {
+  const stopsBefore = stops
+  const { enabled, checkInterval } = await getSettings()
+  if (!enabled || attempts || stops !== stopsBefore) return
+  attempts = new Map()
+  await checkAndReconnectPrinters()
+  if (stops === stopsBefore) timer = setInterval(checkAndReconnectPrinters, checkInterval * 1000)
+}
+
+/** Also removes every listener. */
+function stop(): void {
+  stops++
+  clearInterval(timer)
+  attempts = null
+  listeners = []
+}
+
+async function updateSettings(changes: Partial<AutoReconnectSettings>): Promise<void> {
+  try {
+    const settings = { ...(await getSettings()), ...changes }
+    await asyncStore.setItem(SETTINGS_KEY, JSON.stringify(settings))
+    if (settings.enabled) void start()
+    else if (attempts) stop()
+  } catch (error) {
+    console.error('[AutoReconnect] Failed to update settings:', error)
+  }
+}
+
+/** At the user's wish, running or not: no events, no back-off, and missing permissions are asked for. */
+async function updateAllPrinterStatus(): Promise<void> {
+  for (const { id } of await getSavedPrinters()) {
+    await updatePrinterStatus(id, (await validateSavedPrinterConnection(id)).isValid)
+  }
+}
+
+const getStatus = (): AutoReconnectStatus => ({
+  isRunning: attempts !== null,
+  settings: { ...defaultSettings },
+  retryStatus: [...(attempts ?? [])]
+    .filter(([, { retries }]) => retries > 0)
+    .map(([printerId, attempt]) => ({ printerId, ...attempt })),
+})
+
+/** Keeps the saved printers connected, and their status true, in the background. Nothing here throws. */
+export const AutoReconnectService = {
+  start,
+  stop,
+  cleanup: stop,
+  forceCheck: checkAndReconnectPrinters,
+  getSettings,
+  updateSettings,
+  updateAllPrinterStatus,
+  getStatus,
+  addEventListener(listener: Listener): void {
+    listeners = [...listeners, listener]
+  },
+  removeEventListener(listener: Listener): void {
+    const first = listeners.indexOf(listener)
+    listeners = listeners.filter((_, index) => index !== first)
+  },
+}

@@ -1,0 +1,99 @@
+import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
+
+import { attachRadio } from '@test/bluetooth'
+import { BluetoothDeviceService as bluetooth } from '.'
+import { toDevice } from './devices'
+
+const ADDRESS = 'AA:BB:CC:DD:EE:01'
+const never = () => new Promise<never>(() => undefined)
+
+async function after<Result>(ms: number, work: Promise<Result>): Promise<Result> {
+  await jest.advanceTimersByTimeAsync(ms)
+  return work
+}
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+test.each([
+  { given: undefined, tried: [undefined, { secureSocket: false }] },
+  { given: { secureSocket: false }, tried: [{ secureSocket: false }, undefined] },
+  { given: { secureSocket: true }, tried: [{ secureSocket: true }, undefined, { secureSocket: false }] },
+])('a silent printer is tried with each way to connect, given $given', async ({ given, tried }) => {
+  const radio = attachRadio()
+  radio.connect.mockImplementation(never)
+  const { error } = await after(21_000, bluetooth.connectToDevice(` ${ADDRESS.toLowerCase()} `, given))
+  expect(radio.connect.mock.calls).toEqual(tried.map((options) => [ADDRESS, options]))
+  expect(error).toMatch(/^Bluetooth connection timed out\. Make sure the printer is paired/)
+})
+
+test('a write that hangs is repeated once on a new connection, and the next one waits for that', async () => {
+  const radio = attachRadio([{ address: ADDRESS }])
+  radio.write.mockImplementationOnce(never)
+  await after(
+    8000,
+    Promise.all([bluetooth.writeToDevice(ADDRESS, 'A'), bluetooth.writeToDevice(ADDRESS, 'ě')]),
+  )
+  expect(radio.printed).toEqual(['A', '?'])
+  expect(radio.connect).toHaveBeenCalledTimes(2)
+})
+
+test('pairing asks once at a time, rests a minute after a failure, and never asks a paired device', async () => {
+  const radio = attachRadio([{ address: ADDRESS }])
+  radio.pair.mockImplementationOnce(never)
+  const both = await after(
+    20_000,
+    Promise.all([bluetooth.pairDevice(ADDRESS), bluetooth.pairDevice(ADDRESS)]),
+  )
+  expect(both.map(({ error }) => error)).toEqual(Array(2).fill('Bluetooth pairing request timed out.'))
+  expect((await bluetooth.pairDevice(ADDRESS)).error).toMatch(/^A pairing request was already sent/)
+
+  jest.advanceTimersByTime(60_000)
+  expect((await bluetooth.pairDevice(ADDRESS)).device).toMatchObject({ address: ADDRESS, bonded: true })
+  expect((await bluetooth.pairDevice(ADDRESS)).success).toBe(true)
+  expect(radio.pair).toHaveBeenCalledTimes(2)
+})
+
+test('a scan lists each device once, is not started twice, and ends by itself', async () => {
+  const radio = attachRadio([
+    { address: 'aa ', name: 'Old' },
+    { id: 'BB' },
+    { address: 'AA', name: 'New' },
+    {},
+  ])
+  const found = [
+    { id: 'AA', name: 'New' },
+    { id: 'BB', name: 'Unknown device' },
+  ]
+  expect((await bluetooth.startScan(8)).devices).toMatchObject(found)
+  expect((await bluetooth.startScan(8)).devices).toMatchObject(found)
+  expect(radio.discover).toHaveBeenCalledTimes(1)
+  await jest.advanceTimersByTimeAsync(8000)
+  expect(bluetooth.isCurrentlyScanning()).toBe(false)
+})
+
+test('Bluetooth is not ready while the user declines to switch it on', async () => {
+  const radio = attachRadio()
+  radio.isEnabled.mockResolvedValue(false)
+  radio.requestEnabled.mockRejectedValueOnce(new Error('Declined'))
+  expect([await bluetooth.initialize(), await bluetooth.initialize()]).toEqual([false, true])
+})
+
+test('a build without Bluetooth says so', async () => {
+  attachBluetooth(null)
+  expect(await bluetooth.initialize()).toBe(false)
+  expect((await bluetooth.startScan()).error).toBe('Bluetooth discovery not available in this build.')
+  await expect(bluetooth.writeToDevice(ADDRESS, 'A')).rejects.toThrow('write is not available in this build.')
+})
+
+test.each([
+  { name: 'G58', address: ADDRESS, score: 2 },
+  { name: 'XP-58', address: ADDRESS, score: 2.5 },
+  { name: 'Headset', address: 'DC:1D:30:00:00:01', score: 2.5 },
+  { name: 'POS-80', address: 'DC:1D:30:00:00:01', score: 4.5 },
+  { name: 'Galaxy', address: ADDRESS, score: 0 },
+])('$name scores $score as a printer', ({ score, ...entry }) => {
+  expect(bluetooth.annotateDevicesWithDetection([toDevice(entry)])).toMatchObject([
+    { detectionScore: score, isLikelyThermalPrinter: score > 0 },
+  ])
+})

@@ -1,0 +1,44 @@
+import { findBluetooth } from '@/services/platform/device/bluetooth'
+import { messageOf } from '@/utils/errors'
+
+import { toDevice, type BluetoothConnectResult, type BluetoothDevice } from './devices'
+import { stopScan, toDevices } from './discovery'
+import { withTimeout } from './time-limit'
+
+const PAIRING_MS = 20_000
+const COOLDOWN_MS = 60_000
+
+let paired: BluetoothDevice[] = []
+const cooldownUntil = new Map<string, number>()
+
+export const findPairedDevice = (address: string) => paired.find((device) => device.address === address)
+
+export async function getPairedDevices(): Promise<BluetoothDevice[]> {
+  const entries = (await findBluetooth()?.listBonded()) ?? []
+  paired = toDevices(entries).map((device) => ({ ...device, bonded: true }))
+  return [...paired]
+}
+
+export async function pairDeviceUnlocked(address: string): Promise<BluetoothConnectResult> {
+  if (!address) return { success: false, error: 'Bluetooth address is required.' }
+  const known = findPairedDevice(address)
+  if (known) return { success: true, device: known }
+  const bridge = findBluetooth()
+  if (!bridge) return { success: false, error: 'Bluetooth pairing is not available in this build.' }
+  if (Date.now() < (cooldownUntil.get(address) ?? 0)) {
+    const error =
+      'A pairing request was already sent. Check for the Android Bluetooth PIN prompt before trying again.'
+    return { success: false, error }
+  }
+
+  await stopScan()
+  try {
+    const entry = await withTimeout(bridge.pair(address), PAIRING_MS, 'Bluetooth pairing request timed out.')
+    const device = { ...toDevice(entry, address), bonded: true }
+    paired.push(device)
+    return { success: true, device }
+  } catch (error) {
+    cooldownUntil.set(address, Date.now() + COOLDOWN_MS)
+    return { success: false, error: messageOf(error, 'Failed to pair bluetooth device.') }
+  }
+}

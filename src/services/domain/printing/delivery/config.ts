@@ -1,0 +1,38 @@
+import { hasGSeriesName, hasKnownPrinterAddress } from '../bluetooth/devices'
+import type { PrintConfig, PrinterInput } from '../types'
+
+export const defaultConfig: Readonly<PrintConfig> = {
+  autoCut: false,
+  mmFeedPaper: 50,
+  printerDpi: 203,
+  printerWidthMM: 80,
+  printerNbrCharactersPerLine: 42,
+  timeout: 30_000,
+}
+
+export const getRomesonZJ80UBConfig = (): PrintConfig => ({ ...defaultConfig })
+
+export const get58mmConfig = (): PrintConfig => ({
+  ...defaultConfig,
+  mmFeedPaper: 40,
+  printerWidthMM: 58,
+  printerNbrCharactersPerLine: 32,
+})
+
+const GPRINTER_NAMES = ['gprinter', 'g-printer', 'g printer', 'gp-', 'gp_', 'gp ', 'g_', 'g series']
+
+/** These models need far less paper fed to bring the last line past the cutter. */
+export function isGprinter({ name = '', deviceName = '', bluetoothAddress }: PrinterInput): boolean {
+  const names = `${name} ${deviceName}`.toLowerCase()
+  return (
+    GPRINTER_NAMES.some((fragment) => names.includes(fragment)) ||
+    hasGSeriesName(names) ||
+    hasKnownPrinterAddress(bluetoothAddress)
+  )
+}
+
+export const getPrinterConfig = (printer: PrinterInput, overrides?: Partial<PrintConfig>): PrintConfig => ({
+  ...defaultConfig,
+  ...(isGprinter(printer) && { mmFeedPaper: 14 }),
+  ...overrides,
+})

@@ -1,0 +1,138 @@
+import { attachRadio } from '@test/bluetooth'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { ThermalPrinterService as service } from '..'
+import { toPrinterBytes } from '../bridge'
+import { normalizeBluetoothPrinter } from '../saved-printers/record'
+import { compactPrinterFeed } from './paper-feed'
+
+const FEED_50_MM = '\x1bJ\xff\x1bJ\x91'
+const plainJob = (text: string) => `${text}\n\n\n\n\n\n${FEED_50_MM}`
+
+test.each([
+  {
+    why: 'markup',
+    text: "[C]<font size='big'><b>A</b></font>\n\n[R]B\n[L]C\n",
+    bytes:
+      '\x1b@\x1ba\x01\x1d!\x11\x1bE\x01A\x1bE\x00\x1d!\x00\n\x1ba\x00\n\x1ba\x02B\n\x1ba\x00\x1ba\x00C\n',
+  },
+  {
+    why: 'commands after markup',
+    text: '[L]A\n\x1bd\n\x1dV\x01',
+    bytes: '\x1b@\x1ba\x00A\n\x1bd\n\x1dV\x01',
+  },
+  { why: 'commands alone', text: '\x1b@\x1d!\x11A\xff\x00\n', bytes: '\x1b@\x1d!\x11A\xff\x00\n' },
+  { why: 'a letter whose low byte is ESC', text: 'ěp😀', bytes: '?p?' },
+])('the bridge: $why', ({ text, bytes }) => {
+  expect(toPrinterBytes(text, { autoCut: false, mmFeedPaper: 0 })).toBe(bytes)
+})
+
+test.each([
+  ['\r\n\n\x1b@\n\nA', '\x1b@A'],
+  ['A\x1bd\x06\x1dVB\x00', 'A\x1bd\x04\x1dVB\x00'],
+  ['A\n\n\n\x1dV\x01', 'A\n\n\n\n\x1dV\x01'],
+  [`A${'\n'.repeat(7)}`, `A${'\n'.repeat(5)}`],
+])('compactPrinterFeed(%j)', (text, compact) => expect(compactPrinterFeed(text)).toBe(compact))
+
+describe('over the network', () => {
+  let printer: TestPrinter
+  const isConnected = async () => (await service.getPrinterById(printer.record.id))?.isConnected
+
+  beforeEach(async () => {
+    printer = await startPrinter()
+    await service.savePrinterConnection(printer.record)
+  })
+  afterEach(async () => {
+    await service.removePrinter(printer.record.id)
+    await printer.switchOff()
+  })
+
+  test.each([
+    { name: 'Counter', text: 'abc', job: plainJob('abc') },
+    { name: 'GP-80', text: 'abc', job: 'abc\n\n\n\x1bJp' },
+    { name: 'g 58', text: '\nabc', job: 'abc\n\n\n\x1bJp' },
+    { name: 'Counter', text: 'abc\x1dVB\x00', job: `abc\x1dVB\x00${FEED_50_MM}` },
+  ])('$name is fed its own length of paper', async ({ name, text, job }) => {
+    await service.printRawTextWithPrinter({ ...printer.record, name }, text)
+    expect(printer.jobs).toEqual([job])
+  })
+
+  test('a printer that refuses twice and then accepts prints once', async () => {
+    printer.refuse(2)
+    expect(await service.printRawTextWithPrinter(printer.record, 'abc')).toBe(true)
+    expect(printer.jobs).toEqual([plainJob('abc')])
+    expect(printer.countConnections()).toBe(3)
+    expect(await isConnected()).toBe(true)
+  })
+
+  test('the third refusal is the last', async () => {
+    printer.refuse()
+    await expect(service.printRawTextWithPrinter(printer.record, 'abc')).rejects.toThrow()
+    expect(printer.countConnections()).toBe(3)
+    expect(await isConnected()).toBe(false)
+  })
+
+  test('of four jobs at once, one to a dead printer, the other three come whole and in order', async () => {
+    const dead = await startPrinter()
+    await dead.switchOff()
+    const long = 'A'.repeat(300_000)
+    const outcomes = await Promise.allSettled([
+      service.printRawTextWithPrinter(printer.record, long),
+      service.printRawTextWithPrinter(dead.record, 'B'),
+      service.printRawText('C'),
+      service.printRawTextWithPrinter(printer.record, 'D'),
+    ])
+    expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'fulfilled'])
+    expect(printer.jobs).toEqual([long, 'C\n\n\n\n\n', 'D'].map(plainJob))
+  })
+
+  test('a test page is tried once, is cut, and takes no command from a name', async () => {
+    const testPage = () => service.testNetworkConnection('127.0.0.1', printer.record.port, 'Bar\x1bp')
+    printer.refuse(1)
+    await expect(testPage()).rejects.toThrow()
+    await testPage()
+    expect(printer.jobs).toEqual([expect.stringContaining('Printer: Barp\n')])
+    expect(printer.jobs[0]).toMatch(/=\n\x1ba\x00\n\n\x1bJ\xa0\x1dV\x01$/)
+  })
+})
+
+test.each([
+  ['No saved printer found. Configure one in Settings.', () => service.printRawText('A')],
+  ['No saved Bluetooth printer found.', () => service.printCustomContentBluetooth('A')],
+  ['Bluetooth printer address is required.', () => service.testBluetoothConnection(' ')],
+  [
+    'Network printer IP address and port are required.',
+    () => service.testNetworkConnection('10.0.0.5', '99999', 'A'),
+  ],
+])('fails with: %s', (message, print) => expect(print()).rejects.toThrow(message))
+
+describe('over Bluetooth', () => {
+  const direct = 'A\n\n\n\n\n\n'
+  const bridged = `\x1b@\x1ba\x00\x1bE\x01A\x1bE\x00\n\n\n\n\n\n${FEED_50_MM}`
+
+  function setUp(
+    transportType: string | undefined,
+    failures: number,
+    bluetoothAddress = 'AA:BB:CC:DD:EE:01',
+  ) {
+    const radio = attachRadio([{ address: bluetoothAddress }])
+    for (let n = 1; n <= failures; n++) radio.write.mockRejectedValueOnce(new Error(`Write ${n} failed.`))
+    const printer = normalizeBluetoothPrinter({ bluetoothAddress, transportType })
+    return { radio, print: () => service.printRawTextWithPrinter(printer, '[L]<b>A</b>') }
+  }
+
+  test.each([
+    { why: 'an old record is written to directly', failures: 0, job: direct },
+    { why: 'the bridge takes over from the direct write', type: 'Classic', failures: 2, job: bridged },
+    { why: 'BLE starts with the bridge', type: 'BLE', failures: 0, job: bridged },
+    { why: 'but not on a Gprinter', type: 'BLE', address: 'DC:1D:30:00:00:01', failures: 0, job: 'A\n\n\n' },
+    { why: 'a direct write is the last resort', type: 'BLE', failures: 3, job: direct },
+  ])('$why', async ({ type, failures, address, job }) => {
+    const { radio, print } = setUp(type, failures, address)
+    await print()
+    expect(radio.printed).toEqual([job])
+  })
+
+  test("when every way fails, the error is the bridge's last", async () => {
+    await expect(setUp('BLE', 5).print()).rejects.toThrow('Write 3 failed.')
+  })
+})

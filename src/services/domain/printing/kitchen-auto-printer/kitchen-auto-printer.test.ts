@@ -1,0 +1,237 @@
+import { failNext, signInNewOwner } from '../../../../../test/owner-session'
+
+import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+import type { CartLine, CartLineModifier } from '@/types/cart'
+import type { Department } from '@/types/catalog'
+
+import { startPrinter, type TestPrinter } from '../../../../../test/printer'
+import { printedAt } from '../../../../../test/receipts'
+import { ThermalPrinterService } from '..'
+import { KitchenAutoPrinter, type KitchenTicketMeta } from '.'
+
+const { printForNewTicket, printForTicketUpdate } = KitchenAutoPrinter
+const profiles = usePrinterProfilesStore.getState
+const KITCHEN = 'profile-kitchen-default'
+
+const aLine = (name: string, over: Partial<CartLine> = {}): CartLine => ({
+  ...{
+    id: randomUUID(),
+    item_id: name,
+    variation_id: `${name}-1`,
+    name,
+    price: 5,
+    quantity: 1,
+    totalPrice: 5,
+  },
+  ...{ track_stock: false, department_id: 'grill', ...over },
+})
+const cheese: CartLineModifier = {
+  ...{
+    option_id: 'cheese',
+    group_id: 'extras',
+    group_name: 'Extras',
+    type: 'addon',
+    name: 'Cheese',
+    price: 1,
+    quantity: 1,
+  },
+}
+const burgers = (quantity: number, ...modifiers: CartLineModifier[]) =>
+  aLine('Burger', { quantity, modifiers })
+const soda = aLine('Soda', { department_id: 'bar' })
+
+/** What each job has in double size, but for the ticket's number. */
+const largeTexts = ({ jobs }: TestPrinter) =>
+  jobs.map((job) => [...job.matchAll(/\x1d!\x11 *([^#\n]+)\n/g)].map(([, text]) => text))
+
+let kitchen: TestPrinter
+let bar: TestPrinter
+let meta: KitchenTicketMeta
+
+const giveBarItsPrinter = () =>
+  profiles().addProfile({
+    ...{
+      id: 'bar',
+      name: 'Drinks',
+      function: 'kitchen_ticket',
+      enabled: true,
+      assignedPrinterId: bar.record.id,
+    },
+    ...{ options: { departmentIds: ['bar'] }, capabilities: {} },
+  })
+
+beforeEach(async () => {
+  jest.restoreAllMocks()
+  for (const method of ['warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  kitchen = await startPrinter('Kitchen')
+  bar = await startPrinter('Bar')
+  for (const { record } of [kitchen, bar]) await ThermalPrinterService.savePrinterConnection(record)
+  await ThermalPrinterService.getSavedPrinters()
+  profiles().deleteProfile('bar')
+  profiles().updateProfile(KITCHEN, { enabled: true, assignedPrinterId: kitchen.record.id })
+  useTicketDisplaySettingsStore.getState().reset()
+  const activeDepartments = [
+    { id: 'grill', name: 'Grill' },
+    { id: 'bar', name: 'bar' },
+  ] as Department[]
+  usePOSDataStore.setState({ activeDepartments })
+  meta = { ticketId: randomUUID(), ticketCode: 'ABC123', ticketName: 'Table 4', date: printedAt }
+})
+
+afterEach(() => Promise.all([kitchen.switchOff(), bar.switchOff()]))
+
+test('two departments on one printer are one job of two slips', async () => {
+  const lines = [
+    aLine('Burger', {
+      quantity: 2,
+      variationName: 'Large',
+      modifiers: [{ ...cheese, quantity: 2 }],
+      note: 'rare, no salt',
+    }),
+    { ...soda, quantity: 0.5, variationName: 'STANDARD', note: '\x1bp[C]ě' },
+  ]
+  const result = await printForNewTicket(lines, { ...meta, teamMemberName: 'Zoë' })
+
+  const time = printedAt.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ')
+  const dots = '.'.repeat(42)
+  const slip = (department: string, items: string) =>
+    [
+      `\x1b@\x1ba\x01\x1bE\x01\x1d!\x11${department}\n\x1b@\n`,
+      '\x1ba\x01\x1bE\x01\x1d!\x11#ABC123\n\x1b@',
+      '\x1ba\x01\x1bE\x01\x1d!\x10Table 4\n\x1b@\n',
+      `05/03/2026 ${time}\nZoe\n`,
+      `\x1ba\x01\n${dots}\n\n\x1b@`,
+      items,
+      `\x1ba\x01${dots}\n\n\n\n\n`,
+    ].join('')
+  const expected = [
+    slip(
+      'Grill',
+      '\x1bE\x01\x1d!\x112 x Burger (Large)\n\x1b@\n\x1br\x01\x1bE\x01\x1d!\x11    2x Cheese\n\x1b@    rare\n    no salt\n\n',
+    ),
+    '\x1dV\x01',
+    slip('bar', '\x1bE\x01\x1d!\x110.5 x Soda\n\x1b@    p(C)e\n\n'),
+    '\n\n\x1dV\x01\x1bJ\xff\x1bJ\x91',
+  ]
+  expect(kitchen.jobs).toEqual([expected.join('')])
+  expect(result).toEqual({ status: 'printed' })
+})
+
+test.each([
+  { why: 'one more', saved: [burgers(2)], now: [burgers(3)], printed: ['Grill', '1 x Burger'] },
+  {
+    why: 'a soda beside plain and cheese burgers',
+    saved: [burgers(3), burgers(1, cheese)],
+    now: [burgers(3), burgers(1, cheese), soda],
+    printed: ['bar', '1 x Soda'],
+  },
+  {
+    why: 'the same item with an option',
+    saved: [burgers(1)],
+    now: [burgers(1), burgers(1, cheese)],
+    printed: ['Grill', '1 x Burger', 'Cheese'],
+  },
+  {
+    why: 'a second, equal line',
+    saved: [burgers(1)],
+    now: [burgers(1), burgers(1)],
+    printed: ['Grill', '1 x Burger'],
+  },
+  { why: 'a fraction', saved: [burgers(0.1)], now: [burgers(0.3)], printed: ['Grill', '0.2 x Burger'] },
+])('an update prints what was added: $why', async ({ saved, now, printed }) => {
+  await printForTicketUpdate(now, saved, meta)
+  expect(largeTexts(kitchen)).toEqual([['*** REPRINT ***', ...printed]])
+})
+
+test('an update that adds nothing prints nothing', async () => {
+  const result = await printForTicketUpdate([{ ...burgers(2), note: 'rare' }], [burgers(3)], meta)
+  expect(result).toEqual({ status: 'skipped', reason: 'nothing-to-print' })
+  expect(kitchen.jobs).toEqual([])
+})
+
+test('the same request is a duplicate for 8 seconds', async () => {
+  const start = Date.now()
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(start)
+  const print = async () => (await printForNewTicket([burgers(1)], meta)).status
+  expect(await Promise.all([print(), print()])).toEqual(['printed', 'skipped'])
+  clock.mockReturnValue(start + 7999)
+  expect(await print()).toBe('skipped')
+  clock.mockReturnValue(start + 8000)
+  expect(await print()).toBe('printed')
+  expect(kitchen.jobs).toHaveLength(2)
+})
+
+test('a second update that adds the same again is no duplicate', async () => {
+  await printForTicketUpdate([burgers(2)], [burgers(1)], meta)
+  expect(await printForTicketUpdate([burgers(2)], [burgers(1)], meta)).toEqual({
+    status: 'skipped',
+    reason: 'duplicate',
+  })
+  expect(await printForTicketUpdate([burgers(3)], [burgers(2)], meta)).toEqual({ status: 'printed' })
+  expect(kitchen.jobs).toHaveLength(2)
+})
+
+test('a dead printer is named and stops no other; the second try brings only what is missing', async () => {
+  giveBarItsPrinter()
+  await bar.switchOff()
+  expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({
+    status: 'failed',
+    departments: ['bar'],
+    message: 'Failed to print departments for profile "Drinks".',
+  })
+  expect(largeTexts(kitchen)).toEqual([['Grill', '1 x Burger']])
+
+  await bar.switchOn()
+  expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({ status: 'printed' })
+  expect(largeTexts(bar)).toEqual([['bar', '1 x Soda']])
+  expect(kitchen.jobs).toHaveLength(1)
+}, 15_000)
+
+test.each([
+  {
+    fault: { enabled: false },
+    message: 'No enabled default Kitchen printer profile is available for department "Grill".',
+  },
+  { fault: { assignedPrinterId: null }, message: 'Profile "Kitchen" has no assigned printer.' },
+])('a department without a route stops no other: $message', async ({ fault, message }) => {
+  giveBarItsPrinter()
+  profiles().updateProfile(KITCHEN, fault)
+  expect(await printForNewTicket([burgers(1), soda], meta)).toEqual({
+    status: 'failed',
+    departments: ['Grill'],
+    message,
+  })
+  expect(largeTexts(bar)).toEqual([['bar', '1 x Soda']])
+})
+
+test.each([
+  { filter: ['bar'], printed: [['bar', '1 x Soda']] },
+  { filter: ['uncategorized'], printed: [['Kitchen', '1 x Bread']] },
+  { filter: ['bakery'], printed: [] },
+])('a register that works with $filter prints only that', async ({ filter, printed }) => {
+  useTicketDisplaySettingsStore.getState().setDepartmentFilterIds(filter)
+  await printForNewTicket([burgers(1), soda, aLine('Bread', { department_id: undefined })], meta)
+  expect(largeTexts(kitchen)).toEqual(printed)
+})
+
+test('an unknown department is named by the backend, which is not waited for long', async () => {
+  const user_id = await signInNewOwner()
+  const { data } = await supabase
+    .from('pos_departments')
+    .insert({ name: 'Pastry', user_id })
+    .select('id')
+    .single()
+    .throwOnError()
+  const lines = [aLine('Tart', { department_id: data.id })]
+  await printForNewTicket(lines, meta)
+  await failNext(user_id, 'GET', 'pos_departments', 'hang')
+  await printForNewTicket(lines, { ...meta, ticketId: randomUUID() })
+  expect(largeTexts(kitchen)).toEqual([
+    ['Pastry', '1 x Tart'],
+    ['Kitchen', '1 x Tart'],
+  ])
+}, 15_000)

@@ -1,0 +1,68 @@
+import { type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
+import { formatPrice, padLine } from './formats'
+import { clipped, DOUBLE_RULE, left, type Line, priced } from './markup'
+
+interface TaxRow {
+  label: string
+  amount: number
+  /** On top of the prices, not inside them. */
+  isAdded: boolean
+}
+
+/** Less is what adding up fractions leaves. */
+const SMALLEST_AMOUNT = 0.005
+
+const isDue = ({ amount }: TaxRow) => amount >= SMALLEST_AMOUNT
+
+const addedTaxOf = (data: ReceiptData): number => Math.min(Math.max(0, data.tax || 0), surchargeOf(data))
+
+const rankOf = ({ method }: ReceiptTaxLine) => (method === 'inclusive' ? 0 : method === 'exclusive' ? 1 : 2)
+
+function toTaxRow({ name, method, amount }: ReceiptTaxLine): TaxRow {
+  const suffix = method === 'inclusive' ? ' (Inclusive)' : method === 'exclusive' ? ' (Exclusive)' : ''
+  return { label: clipped((name || 'Tax').trim() + suffix, 28), amount, isAdded: method === 'exclusive' }
+}
+
+export function receiptTaxRows(data: ReceiptData): TaxRow[] {
+  if (data.taxBreakdown.length > 0) {
+    return [...data.taxBreakdown]
+      .sort((a, b) => rankOf(a) - rankOf(b) || a.name.localeCompare(b.name))
+      .map(toTaxRow)
+  }
+  const added = addedTaxOf(data)
+  return [
+    { label: 'Tax (Inclusive):', amount: data.tax - added, isAdded: false },
+    { label: 'Tax (Exclusive):', amount: added, isAdded: true },
+  ].filter(isDue)
+}
+
+/** A bill names only the tax that explains its total. */
+export const billTaxRows = (data: ReceiptData): TaxRow[] =>
+  [{ label: 'Tax:', amount: addedTaxOf(data), isAdded: true }].filter(isDue)
+
+export const onlineOrderTaxRows = (data: ReceiptData): TaxRow[] =>
+  [{ label: 'Tax:', amount: data.tax, isAdded: addedTaxOf(data) >= SMALLEST_AMOUNT }].filter(isDue)
+
+/** By how much terms that add up to the total miss it once each is printed as a whole number. */
+function roundingOf(terms: number[], total: number): number {
+  const sum = (amounts: number[]) => amounts.reduce((all, amount) => all + amount, 0)
+  if (Math.abs(total - sum(terms)) >= 0.5) return 0
+  return Math.round(total) - sum(terms.map((term) => Math.sign(term) * Math.round(Math.abs(term))))
+}
+
+const signed = (label: string, amount: number): string =>
+  left(padLine(label, `${amount < 0 ? '-' : ''}${formatPrice(Math.abs(amount))}`))
+
+/** From the subtotal to the rule above the total. */
+export function sumBlock(data: ReceiptData, discountLabel: string, taxes: TaxRow[]): Line[] {
+  const discount = Math.min(data.discountAmount, data.subtotal)
+  const added = taxes.filter((tax) => tax.isAdded).map((tax) => tax.amount)
+  const rounding = roundingOf([data.subtotal, -discount, ...added], data.total)
+  return [
+    left(priced('Sub Total:', data.subtotal)),
+    discount > 0 && signed(discountLabel, -discount),
+    ...taxes.map(({ label, amount }) => left(priced(label, amount))),
+    rounding !== 0 && signed('Rounding:', rounding),
+    left(DOUBLE_RULE),
+  ]
+}

@@ -1,0 +1,76 @@
+import { NativeModules } from 'react-native'
+import Classic, { type BluetoothDevice } from 'react-native-bluetooth-classic'
+
+import { getApiLevel, hasPermission } from './permissions'
+
+export interface BluetoothEntry {
+  address?: string
+  id?: string
+  name?: string
+  rssi?: number
+  bonded?: boolean
+  services?: string[]
+}
+
+export interface BluetoothConnectOptions {
+  secureSocket?: boolean
+}
+
+/** Bluetooth Classic with its serial profile. */
+export interface BluetoothBridge {
+  isEnabled(): Promise<boolean>
+  /** Asks the user; fails when they decline. */
+  requestEnabled(): Promise<unknown>
+  listBonded(): Promise<BluetoothEntry[]>
+  /** Answers when the discovery has ended or was cancelled. */
+  discover(): Promise<BluetoothEntry[]>
+  cancelDiscovery(): Promise<unknown>
+  pair(address: string): Promise<BluetoothEntry>
+  connect(address: string, options?: BluetoothConnectOptions): Promise<BluetoothEntry>
+  isConnected(address: string): Promise<boolean>
+  disconnect(address: string): Promise<unknown>
+  /** One byte per character. */
+  write(address: string, bytes: string): Promise<unknown>
+}
+
+function toEntry({ address, name, bonded, extra }: BluetoothDevice): BluetoothEntry {
+  // Typed as a map, `extra` arrives as a plain record, and is the only place with the signal strength.
+  const { rssi } = (extra ?? {}) as { rssi?: number }
+  return { address, name, rssi, bonded: Boolean(bonded) }
+}
+
+/** The library does not catch what Android throws at a call without permission: that would end the app. */
+async function permitted() {
+  const isGranted =
+    getApiLevel() < 31 ||
+    ((await hasPermission('android.permission.BLUETOOTH_SCAN')) &&
+      (await hasPermission('android.permission.BLUETOOTH_CONNECT')))
+  if (!isGranted) throw new Error('Bluetooth permissions are not granted.')
+  return Classic
+}
+
+/** Nor what it throws at a malformed address. */
+function checked(address: string) {
+  if (!/^([0-9A-F]{2}:){5}[0-9A-F]{2}$/.test(address)) throw new Error(`${address} is no Bluetooth address.`)
+  return address
+}
+
+const bridge: BluetoothBridge = {
+  isEnabled: () => Classic.isBluetoothEnabled(),
+  requestEnabled: async () => (await permitted()).requestBluetoothEnabled(),
+  listBonded: async () => (await (await permitted()).getBondedDevices()).map(toEntry),
+  discover: async () => (await (await permitted()).startDiscovery()).map(toEntry),
+  cancelDiscovery: async () => (await permitted()).cancelDiscovery(),
+  pair: async (address) => toEntry(await (await permitted()).pairDevice(checked(address))),
+  async connect(address, { secureSocket = true } = {}) {
+    // The native side reads `secure`, and ignores the name that the library's types give.
+    const options = { secureSocket, secure: secureSocket }
+    return toEntry(await (await permitted()).connectToDevice(checked(address), options))
+  },
+  isConnected: (address) => Classic.isDeviceConnected(address),
+  disconnect: (address) => Classic.disconnectFromDevice(address),
+  write: (address, bytes) => Classic.writeToDevice(address, bytes, 'latin1'),
+}
+
+/** Null in a build without the native module. */
+export const findBluetooth = (): BluetoothBridge | null => (NativeModules.RNBluetoothClassic ? bridge : null)

@@ -1,0 +1,31 @@
+import type { BluetoothBridge, BluetoothEntry } from '@/services/platform/device/bluetooth'
+import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
+
+/** Gives Node an adapter with these devices in range. `attachBluetooth(null)` takes it away again. */
+export function attachRadio(inRange: BluetoothEntry[] = []) {
+  const connected = new Set<string>()
+  const printed: string[] = []
+  const reach = (address: string) => {
+    const device = inRange.find((entry) => entry.address === address)
+    if (!device) throw new Error('Out of range.')
+    return device
+  }
+  const bridge = {
+    isEnabled: jest.fn(async (): Promise<boolean> => true),
+    requestEnabled: jest.fn(async () => true),
+    listBonded: jest.fn(async () => inRange.filter((entry) => entry.bonded)),
+    discover: jest.fn(async () => inRange),
+    cancelDiscovery: jest.fn(async () => true),
+    pair: jest.fn(async (address: string) => Object.assign(reach(address), { bonded: true })),
+    connect: jest.fn(async (address: string, _options?: object) => {
+      const device = reach(address)
+      connected.add(address)
+      return device
+    }),
+    isConnected: jest.fn(async (address: string) => connected.has(address)),
+    disconnect: jest.fn(async (address: string) => connected.delete(address)),
+    write: jest.fn(async (_address: string, bytes: string) => void printed.push(bytes)),
+  } satisfies BluetoothBridge
+  attachBluetooth(bridge)
+  return { ...bridge, inRange, printed }
+}
