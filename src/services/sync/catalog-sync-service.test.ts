@@ -7,6 +7,7 @@ import { syncPendingInventoryMovements } from '@/services/domain/payments/invent
 import { executeSelectQuery, safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
+import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 
@@ -149,7 +150,9 @@ test('sales and counts of one variation reach the backend in the order in which 
     writeTransaction(async (tx) => {
       const time = at(minute)
       const movement = { variation_id: id, quantity_delta: -2, created_at: time.toISOString() }
-      await insertRows(tx, 'inventory_movements', [aSaleMovement(movement)])
+      await insertRows(tx, 'inventory_movements', [
+        aSaleMovement({ ...movement, user_id: userId, sequence: await nextStockSequence(tx) }),
+      ])
       const data = { id, stock_quantity: left, updated_at: time.toISOString() }
       await enqueue(tx, [{ table_name: 'pos_variations', record_id: id, operation: 'update', data }], time)
     })

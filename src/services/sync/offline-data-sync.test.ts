@@ -22,7 +22,7 @@ afterEach(async () => {
   jest.restoreAllMocks()
 })
 
-const sellOffline = () => writeTransaction((tx) => insertPayment(tx, aPayment()))
+const sellOffline = (user_id: string) => writeTransaction((tx) => insertPayment(tx, aPayment({ user_id })))
 
 const readStatus = async (id: number) =>
   (await executeSelectParamQuery<{ sync_status: string }>('SELECT * FROM payments WHERE id = ?', [id]))[0]
@@ -32,7 +32,7 @@ test('after an offline start the cached session comes back and what was sold is 
   const { client, userId } = await signUpOwner()
   const { data } = await client.auth.getSession()
   await storeAuthDataInSQLite(data.session!.user, data.session)
-  const sale = await sellOffline()
+  const sale = await sellOffline(userId)
 
   setForcedOfflineMode(true)
   expect(await syncOfflineData(userId)).toBe(false)
@@ -44,7 +44,8 @@ test('after an offline start the cached session comes back and what was sold is 
 })
 
 test('nothing is sent without a real session', async () => {
-  const sale = await sellOffline()
-  expect(await syncOfflineData(randomUUID())).toBe(false)
+  const userId = randomUUID()
+  const sale = await sellOffline(userId)
+  expect(await syncOfflineData(userId)).toBe(false)
   expect(await readStatus(sale)).toBe('pending')
 })

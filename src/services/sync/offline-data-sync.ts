@@ -1,6 +1,7 @@
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
-import { ensureOnlineSupabaseSession, isOnline, syncUserProfile } from '@/services/platform/offline-auth'
+import { ensureOnlineSupabaseSession, syncUserProfile } from '@/services/platform/offline-auth'
+import { isOnline } from '@/services/platform/online'
 
 /** Sends what was sold here while the backend was out of reach. True when it ran; never throws. */
 export async function syncOfflineData(userId: string): Promise<boolean> {

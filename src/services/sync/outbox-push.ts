@@ -1,14 +1,15 @@
-import { isStockLeftBySale, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
-import { isRefusal, messageOf, pushInOrder } from '@/services/platform/push-pending'
-import {
-  getPendingSyncItems,
-  safeExecuteQuery,
-  type SyncQueueItem,
-} from '@/services/platform/database/engine'
+import { sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
+import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
+import { safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
 import { getCurrentUserId, getRecordById } from '@/services/platform/database/records'
+import { isJudgedByField, isLater, judgeEdit } from '@/services/platform/database/edit-conflicts'
+import { listWaitingChanges } from '@/services/platform/database/outbox'
+import { isStockCount } from '@/services/platform/database/stock-sequence'
 import type { Row } from '@/services/platform/database/rows'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogSyncResult } from '@/types/sync'
+import { messageOf } from '@/utils/errors'
+import { parseJsonRecord } from '@/utils/json'
 
 // What is sent
 
@@ -54,19 +55,20 @@ function check<Answer extends { error: unknown }>(answer: Answer): Answer {
   return answer
 }
 
-/**
- * A stock that was counted or entered here before the backend's row changed is out of date there: since then
- * another register has sold, or somebody has counted again. The rest of the edit still holds.
- */
-async function dropOldStock(item: SyncQueueItem, change: Row): Promise<Row> {
-  const { stock_quantity, updated_at, ...rest } = change
-  if (item.table_name !== 'pos_variations' || stock_quantity === undefined) return change
-  await sendMovementsBefore(item.record_id, item.created_at)
-  const { data } = check(await tableOf(item).select('updated_at').eq('id', item.record_id).maybeSingle())
-  const changedAt = Date.parse(data?.updated_at ?? '')
-  if (!(changedAt > Date.parse(String(updated_at)))) return change
-  // Moved on by a hair. Left alone it would become now, and edits that still wait here would look outdated.
-  return { ...rest, updated_at: new Date(changedAt + 1).toISOString() }
+/** The change without what was changed later elsewhere; null when nothing is left of it. */
+async function dropOvertaken(item: SyncQueueItem, change: Row) {
+  const { data: stored } = isJudgedByField(item.table_name)
+    ? check(await tableOf(item).select('*').eq('id', item.record_id).maybeSingle())
+    : { data: null }
+  if (!stored) return { current: change, isOvertaken: false }
+  const edit = { data: change, base: parseJsonRecord(item.base) }
+  const { standing, isOvertaken } = judgeEdit(item.table_name, edit, stored)
+  // Moved on by a hair at least. Left alone it would become now, and edits that still wait here would look outdated.
+  const updated_at = isLater(change.updated_at, stored.updated_at)
+    ? change.updated_at
+    : change.updated_at && new Date(Date.parse(stored.updated_at) + 1).toISOString()
+  const current = Object.keys(standing).length > 0 ? { ...standing, id: item.record_id, updated_at } : null
+  return { current, isOvertaken }
 }
 
 /** True when the backend held something newer. */
@@ -81,16 +83,19 @@ async function sendChange(item: SyncQueueItem): Promise<boolean> {
 
   const queued = JSON.parse(item.data || '{}') as Row
   const change = toBackendRow(operation === 'insert' ? await completeNewRow(item, queued) : queued)
-  const current = await dropOldStock(item, change)
+  if (isStockCount(item)) await sendMovementsBefore(item.record_id, item.sequence)
+  const { current, isOvertaken } = await dropOvertaken(item, change)
+  if (!current) return isOvertaken
   const { id: _, ...fields } = current
-  if (operation === 'insert') check(await tableOf(item).upsert(current as BackendRow))
-  else if (current === change || Object.keys(fields).length > 1)
+  // A new row that the backend has already, after a lost answer, is an edit like any other.
+  if (operation === 'insert' && current === change) check(await tableOf(item).upsert(current as BackendRow))
+  else
     check(
       await tableOf(item)
         .update(fields as Partial<BackendRow>)
         .eq('id', item.record_id),
     )
-  return current !== change
+  return isOvertaken
 }
 
 // The outbox
@@ -115,7 +120,7 @@ async function noteFailure(item: SyncQueueItem, error: unknown): Promise<void> {
 
 /** Sends the queued changes of these tables, those of one record strictly in their order. Never throws. */
 export async function pushOutbox(tables: readonly string[]): Promise<CatalogSyncResult> {
-  const items = (await getPendingSyncItems(tables)).filter((item) => !isStockLeftBySale(item))
+  const items = await listWaitingChanges(tables)
   let failed = 0
   let superseded = 0
   const completed = await pushInOrder(

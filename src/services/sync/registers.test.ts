@@ -6,6 +6,8 @@ import { join, resolve } from 'node:path'
 
 import { type Account, signUpOwner } from '../../../test/backend'
 import type { Mishaps, Order, Ware } from '../../../test/driven-register'
+import { createWaiter, readTickets } from '../../../test/ticket-waiter'
+import { until } from '../../../test/until'
 
 const folder = mkdtempSync(join(tmpdir(), 'registers-'))
 const running = new Set<ChildProcess>()
@@ -89,78 +91,127 @@ const readBooks = async ({ client }: Account) => ({
     .data,
 })
 
-const stepCount = 30
+const stepCount = 50
 /** `SEEDS=3,4,5` tries others. */
 const seeds = String(process.env.SEEDS ?? '1,2')
   .split(',')
   .map((seed) => ({ seed: Number(seed) }))
 
-test.each(seeds)('two registers and many mishaps: each sale counts once, seed $seed', async ({ seed }) => {
-  const roll = createDice(seed)
+test.each(seeds)(
+  'two registers and many mishaps: each sale and ticket counts once, seed $seed',
+  async ({ seed }) => {
+    const roll = createDice(seed)
+    const owner = await signUpOwner()
+    const { email, password } = owner
+    const locationId = randomUUID()
+    const registers = [1, 2].map(() => createRegister({ do: 'open', email, password, locationId }))
+    for (const tell of registers) await tell({ do: 'sync' })
+
+    // Both sell the first ware, and one of them prices it. Each has another that it alone sells, counts and prices.
+    const wares = [0, 1, 2].map(() => stockWare(owner, locationId))
+    const stocked = await Promise.all(wares)
+    for (const tell of registers) await tell({ do: 'sync' })
+    const books = stocked.map(({ variationId }) => ({ id: variationId, price: 1000, stock_quantity: 1000 }))
+    const sales: { reference: string }[] = []
+    const waiters = registers.map(() => createWaiter(stocked[0]!))
+
+    for (let step = 0; step < stepCount; step++) {
+      const who = roll(2)
+      const which = roll(2) && who + 1
+      const [ware, book] = [stocked[which]!, books[which]!]
+      const requests = Array.from({ length: 15 }, () =>
+        roll(8) ? 'answered' : roll(2) ? 'lost' : 'unanswered',
+      )
+      const ahead = { requests, statementsLeft: roll(6) ? undefined : roll(40) } as Mishaps
+      const tell = (order: Order) => registers[who]!(order, ahead)
+
+      const quantity = 1 + roll(3)
+      const sold = { amount: quantity * 1000, payment_items: [{ quantity }] }
+      const id = randomUUID()
+      switch (roll(13)) {
+        case 0:
+        case 1:
+          await tell({ do: 'sell', ware, quantity, clientTxnId: id })
+          sales.push({ reference: `CASH-${id}`, ...sold, payment_parts: [] } as never)
+          book.stock_quantity -= quantity
+          break
+        case 2: {
+          await tell({ do: 'split', ware, quantity, reference: `SPLIT-${id}` })
+          const part = { amount: quantity * 500 }
+          sales.push({ reference: `SPLIT-${id}`, ...sold, payment_parts: [part, part] } as never)
+          book.stock_quantity -= quantity
+          break
+        }
+        case 3:
+          if (which === 0 && who === 1) break
+          book.price = 1001 + step
+          await tell({ do: 'edit', ware, price: book.price })
+          break
+        case 4:
+          if (which === 0) break
+          book.stock_quantity = 500 + step
+          await tell({ do: 'edit', ware, stock_quantity: book.stock_quantity })
+          break
+        case 5:
+          await tell({ do: 'connect', isOnline: roll(2) === 0 })
+          break
+        case 6:
+          await tell({ do: 'sync' })
+          break
+        default: {
+          const order = waiters[who]!.chooseStep(roll)
+          await tell(order)
+          if (order.step !== 'pay') break
+          const paid = { amount: order.quantity * 1000, payment_items: [{ quantity: order.quantity }] }
+          sales.push({ reference: `CASH-${order.id}`, ...paid, payment_parts: [] } as never)
+          books[0]!.stock_quantity -= order.quantity
+        }
+      }
+    }
+
+    for (const tell of [...registers, ...registers]) {
+      await tell({ do: 'connect', isOnline: true })
+      expect(await tell({ do: 'sync' })).toBe(true)
+    }
+    sales.sort((one, other) => (one.reference < other.reference ? -1 : 1))
+    books.sort((one, other) => (one.id < other.id ? -1 : 1))
+    expect(await readBooks(owner)).toEqual({ sales, wares: books })
+    expect(await readTickets(owner)).toEqual(
+      Object.assign({}, ...waiters.map((one) => one.expectedTickets())),
+    )
+    for (const tell of registers) expect(await tell({ do: 'read' })).toEqual({ unsent: [], wares: books })
+  },
+)
+
+test('a register that is killed in every step of a ticket offline leaves what the same steps leave online', async () => {
   const owner = await signUpOwner()
   const { email, password } = owner
   const locationId = randomUUID()
-  const registers = [1, 2].map(() => createRegister({ do: 'open', email, password, locationId }))
-  for (const tell of registers) await tell({ do: 'sync' })
+  const ware = await stockWare(owner, locationId)
+  const tell = createRegister({ do: 'open', email, password, locationId })
+  await tell({ do: 'sync' })
+  const waiter = createWaiter(ware)
+  const [first, second, third] = [randomUUID(), randomUUID(), randomUUID()]
+  await tell(waiter.save(first, 'cold', 2))
+  await tell({ do: 'connect', isOnline: false })
 
-  // Both sell the first ware, and one of them prices it. Each has another that it alone sells, counts and prices.
-  const wares = [0, 1, 2].map(() => stockWare(owner, locationId))
-  const stocked = await Promise.all(wares)
-  for (const tell of registers) await tell({ do: 'sync' })
-  const books = stocked.map(({ variationId }) => ({ id: variationId, price: 1000, stock_quantity: 1000 }))
-  const sales: { reference: string }[] = []
-
-  for (let step = 0; step < stepCount; step++) {
-    const who = roll(2)
-    const which = roll(2) && who + 1
-    const [ware, book] = [stocked[which]!, books[which]!]
-    const requests = Array.from({ length: 15 }, () =>
-      roll(8) ? 'answered' : roll(2) ? 'lost' : 'unanswered',
-    )
-    const ahead = { requests, statementsLeft: roll(6) ? undefined : roll(40) } as Mishaps
-    const tell = (order: Order) => registers[who]!(order, ahead)
-
-    const quantity = 1 + roll(3)
-    const sold = { amount: quantity * 1000, payment_items: [{ quantity }] }
-    const id = randomUUID()
-    switch (roll(7)) {
-      case 0:
-      case 1:
-        await tell({ do: 'sell', ware, quantity, clientTxnId: id })
-        sales.push({ reference: `CASH-${id}`, ...sold, payment_parts: [] } as never)
-        book.stock_quantity -= quantity
-        break
-      case 2: {
-        await tell({ do: 'split', ware, quantity, reference: `SPLIT-${id}` })
-        const part = { amount: quantity * 500 }
-        sales.push({ reference: `SPLIT-${id}`, ...sold, payment_parts: [part, part] } as never)
-        book.stock_quantity -= quantity
-        break
-      }
-      case 3:
-        if (which === 0 && who === 1) break
-        book.price = 1001 + step
-        await tell({ do: 'edit', ware, price: book.price })
-        break
-      case 4:
-        if (which === 0) break
-        book.stock_quantity = 500 + step
-        await tell({ do: 'edit', ware, stock_quantity: book.stock_quantity })
-        break
-      case 5:
-        await tell({ do: 'connect', isOnline: roll(2) === 0 })
-        break
-      default:
-        await tell({ do: 'sync' })
-    }
-  }
-
-  for (const tell of [...registers, ...registers]) {
-    await tell({ do: 'connect', isOnline: true })
-    expect(await tell({ do: 'sync' })).toBe(true)
-  }
-  sales.sort((one, other) => (one.reference < other.reference ? -1 : 1))
-  books.sort((one, other) => (one.id < other.id ? -1 : 1))
-  expect(await readBooks(owner)).toEqual({ sales, wares: books })
-  for (const tell of registers) expect(await tell({ do: 'read' })).toEqual({ unsent: [], wares: books })
+  const steps = [
+    waiter.save(second, 'warm', 1),
+    waiter.save(first, 'warm', 3),
+    waiter.merge(first, second),
+    waiter.split(first, third),
+    waiter.pay(third),
+  ]
+  for (const step of steps) await tell(step, { requests: [], statementsLeft: 4 })
+  await tell({ do: 'connect', isOnline: true })
+  await until(async () => {
+    await tell({ do: 'sync' })
+    return ((await tell({ do: 'read' })) as { unsent: [] }).unsent.length === 0
+  })
+  expect(await readTickets(owner)).toEqual({
+    [first]: { status: 'active', total: 4900, lines: { cold: 1, warm: 4 } },
+    [second]: { status: 'voided', total: 0, lines: {} },
+    [third]: { status: 'completed', total: 1000, lines: { cold: 1 } },
+  })
+  expect((await readBooks(owner)).sales).toMatchObject([{ reference: `CASH-${third}`, amount: 1000 }])
 })

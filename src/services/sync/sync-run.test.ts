@@ -41,7 +41,7 @@ afterEach(async () => {
 async function sellToNewCustomer(): Promise<string> {
   const customer_id = randomUUID()
   await insertRecord('customers', { id: customer_id, first_name: 'Asha', user_id: userId })
-  await writeTransaction((tx) => insertPayment(tx, aPayment({ customer_id })))
+  await writeTransaction((tx) => insertPayment(tx, aPayment({ customer_id, user_id: userId })))
   return customer_id
 }
 

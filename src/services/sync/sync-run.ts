@@ -1,10 +1,10 @@
 import { settings } from '@/constants/settings'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import { teamService } from '@/services/domain/team-service'
-import { ensureDatabaseReady } from '@/services/platform/database/engine'
-import { getNetworkState } from '@/services/platform/device/network-state'
+import { readWaitingCounts } from '@/services/domain/payments/inventory-sync'
+import { ensureDatabaseReady, executeSelectQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
-import { isOnlineState } from '@/services/platform/network-handler'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { CatalogRefresh, CatalogSyncResult } from '@/types/sync'
@@ -17,6 +17,8 @@ import {
 import { syncOfflineData } from './offline-data-sync'
 import { pruneSettledChanges, pushOutbox } from './outbox-push'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import { messageOf } from '@/utils/errors'
+import { createSingleFlight } from '@/utils/single-flight'
 
 /** Reloads the catalog of a location. It stands in a higher layer, so the caller passes it in. */
 export type RefreshCatalog = (userId: string, locationId: string) => Promise<unknown>
@@ -46,7 +48,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
   const catalogResult = settings.performanceFeatures.catalogQueueSync
     ? await syncPendingCatalogMutations()
     : nothingPushed
-  // Before the sales: the backend drops the name of a customer whom it does not know.
+  // Before the sales: one whose customer the backend does not know has to be sent twice.
   await pushOutbox(['customers'])
   await teamService.syncOfflineClockSessions()
   await syncOfflineData(userId)
@@ -58,7 +60,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
 
 async function run(userId: string, refreshCatalog?: RefreshCatalog): Promise<boolean> {
   const startedAt = Date.now()
-  if (!isOnlineState(await getNetworkState())) return false
+  if (!(await mayDeviceBeOnline())) return false
   // After an offline start the client has none, and the backend would refuse every row.
   if (!(await ensureOnlineSupabaseSession()) || (await findSignedInUser()) !== userId) return false
 
@@ -69,13 +71,13 @@ async function run(userId: string, refreshCatalog?: RefreshCatalog): Promise<boo
     appEvents.emit('pos_pending_sync_complete', { ...ended(), success: true, ...results })
     return true
   } catch (error) {
-    const message = error instanceof Error ? error.message : 'Pending sync failed'
+    const message = messageOf(error, 'Pending sync failed')
     appEvents.emit('pos_pending_sync_complete', { ...ended(), success: false, error: message })
     throw error
   }
 }
 
-let running: Promise<boolean> | null = null
+const syncRun = createSingleFlight<boolean>()
 
 /**
  * Sends what waits on this device, then renews the catalog when given the way to. False when it could not begin.
@@ -83,10 +85,13 @@ let running: Promise<boolean> | null = null
  */
 async function syncDataForUser(userId: string, refreshCatalog?: RefreshCatalog): Promise<boolean> {
   if (!userId) return false
-  running ??= run(userId, refreshCatalog).finally(() => {
-    running = null
-  })
-  return running
+  return syncRun.run(() => run(userId, refreshCatalog))
+}
+
+/** Whether something waits that only a run sends, and that sales or stock movements depend on. */
+export async function isSyncRunNeeded(): Promise<boolean> {
+  const unlinked = await executeSelectQuery('SELECT 1 FROM payments WHERE missing_links > 0 LIMIT 1')
+  return unlinked.length > 0 || (await readWaitingCounts()).size > 0
 }
 
 export const syncService = { syncDataForUser }

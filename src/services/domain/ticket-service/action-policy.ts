@@ -1,7 +1,12 @@
-import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { followChanges } from '@/services/platform/change-feed'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { secureStore } from '@/services/platform/device/secure-store'
 import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
+import { messageOf } from '@/utils/errors'
 import { parseJsonRecord } from '@/utils/json'
+
+export type TicketAction = 'bill_print' | 'ticket_print' | 'add_items'
 
 /** For which actions on a ticket the owner or a manager has to enter a PIN. One per location. */
 export interface TicketActionPolicy {
@@ -29,6 +34,20 @@ export const FAIL_CLOSED_TICKET_ACTION_POLICY: Readonly<TicketActionPolicy> = {
   requireTicketPrintOverride: true,
 }
 
+/** Until its first bill, a ticket's bill and its lines are free. */
+export const needsApproval = (
+  policy: TicketActionPolicy,
+  action: TicketAction,
+  billPrintCount: number,
+): boolean =>
+  ({
+    bill_print: billPrintCount > 0 && policy.requireBillReprintOverride,
+    ticket_print: policy.requireTicketPrintOverride,
+    add_items: billPrintCount > 0 && policy.requireAddItemsOverride,
+  })[action]
+
+type PolicyRow = Database['public']['Tables']['location_ticket_action_policies']['Row']
+
 type StoredPolicy = { [Field in keyof TicketActionPolicy]?: unknown }
 
 const normalize = (stored: StoredPolicy): TicketActionPolicy => ({
@@ -39,26 +58,21 @@ const normalize = (stored: StoredPolicy): TicketActionPolicy => ({
   updatedAt: stored.updatedAt == null ? null : String(stored.updatedAt),
 })
 
+const fromRow = (row: PolicyRow): TicketActionPolicy =>
+  normalize({
+    version: row.version,
+    requireBillReprintOverride: row.require_bill_reprint_override,
+    requireTicketPrintOverride: row.require_ticket_print_override,
+    requireAddItemsOverride: row.require_add_items_override,
+    updatedAt: row.updated_at,
+  })
+
+// The copy of the backend's last answer
+
 const copyKey = (locationId: string) => `ticket-action-policy_${locationId}`
 
-/** Leaves a copy on this device. */
-export async function fetchTicketActionPolicy(locationId: string): Promise<TicketActionPolicy> {
-  const { data: row } = await supabase
-    .from('location_ticket_action_policies')
-    .select('*')
-    .eq('location_id', locationId)
-    .maybeSingle()
-    .throwOnError()
-  const policy = row
-    ? normalize({
-        version: row.version,
-        requireBillReprintOverride: row.require_bill_reprint_override,
-        requireTicketPrintOverride: row.require_ticket_print_override,
-        requireAddItemsOverride: row.require_add_items_override,
-        updatedAt: row.updated_at,
-      })
-    : { ...DEFAULT_TICKET_ACTION_POLICY }
-  const copy = { policy, source: 'server', cachedAt: new Date().toISOString() }
+async function keepCopy(locationId: string, policy: TicketActionPolicy, source: 'server' | 'update') {
+  const copy = { policy, source, cachedAt: new Date().toISOString() }
   await secureStore.setItem(copyKey(locationId), JSON.stringify(copy))
   return policy
 }
@@ -72,6 +86,94 @@ export async function loadCachedTicketActionPolicy(locationId: string): Promise<
   const policy = parseJsonRecord(copy)?.policy
   return policy && typeof policy === 'object' ? normalize(policy) : null
 }
+
+// On the backend
+
+/** Leaves a copy on this device. */
+export async function fetchTicketActionPolicy(locationId: string): Promise<TicketActionPolicy> {
+  const { data: row } = await supabase
+    .from('location_ticket_action_policies')
+    .select('*')
+    .eq('location_id', locationId)
+    .maybeSingle()
+    .throwOnError()
+  return keepCopy(locationId, row ? fromRow(row) : { ...DEFAULT_TICKET_ACTION_POLICY }, 'server')
+}
+
+export interface TicketActionPolicyChange extends Omit<TicketActionPolicy, 'version' | 'updatedAt'> {
+  locationId: string
+  /** Of the owner or a manager. The backend checks it. */
+  pin: string
+}
+
+export async function updateTicketActionPolicy(
+  change: TicketActionPolicyChange,
+): Promise<TicketActionPolicy> {
+  const { data, error } = await supabase.rpc('update_location_ticket_action_policy', {
+    p_location_id: change.locationId,
+    p_require_bill_reprint_override: change.requireBillReprintOverride,
+    p_require_ticket_print_override: change.requireTicketPrintOverride,
+    p_require_add_items_override: change.requireAddItemsOverride,
+    p_pin: change.pin,
+  })
+  if (error) throw error
+  const [row] = [data].flat()
+  if (!row) throw new Error('Ticket action policy update returned no data')
+  return keepCopy(change.locationId, fromRow(row), 'update')
+}
+
+/** Also calls back once the feed is live: the policy may have changed before. Gives the function that ends this. */
+export const subscribeToTicketActionPolicy = (locationId: string, onChange: () => unknown): (() => void) =>
+  followChanges({
+    name: `ticket-action-policy-${locationId}`,
+    tables: [{ table: 'location_ticket_action_policies', filter: `location_id=eq.${locationId}` }],
+    onBurst: () => onChange(),
+  })
+
+export {
+  fetchTicketActionPolicy as fetchLocationTicketActionPolicy,
+  subscribeToTicketActionPolicy as subscribeToTicketActionPolicyChanges,
+  updateTicketActionPolicy as updateLocationTicketActionPolicy,
+}
+
+// Loads that never fail
+
+export interface LoadedTicketActionPolicy {
+  policy: TicketActionPolicy
+  source: 'server' | 'cache' | 'fail-closed'
+  hasCachedPolicy: boolean
+  /** Why the backend's answer is missing. */
+  error: string | null
+}
+
+export async function loadTicketActionPolicyFromDevice(
+  locationId: string,
+): Promise<LoadedTicketActionPolicy> {
+  const policy = await loadCachedTicketActionPolicy(locationId)
+  return policy
+    ? { policy, source: 'cache', hasCachedPolicy: true, error: null }
+    : {
+        policy: { ...FAIL_CLOSED_TICKET_ACTION_POLICY },
+        source: 'fail-closed',
+        hasCachedPolicy: false,
+        error: null,
+      }
+}
+
+export async function loadTicketActionPolicy(locationId: string): Promise<LoadedTicketActionPolicy> {
+  try {
+    return {
+      policy: await fetchTicketActionPolicy(locationId),
+      source: 'server',
+      hasCachedPolicy: true,
+      error: null,
+    }
+  } catch (error) {
+    return { ...(await loadTicketActionPolicyFromDevice(locationId)), error: messageOf(error, String(error)) }
+  }
+}
+
+// In the local database
 
 /** Where the check of a ticket action finds the policy offline. */
 export async function persistTicketActionPolicyCache({
@@ -92,4 +194,19 @@ export async function persistTicketActionPolicyCache({
       new Date().toISOString(),
     ],
   )
+}
+
+export async function loadPersistedTicketActionPolicy(locationId: string): Promise<TicketActionPolicy> {
+  const [row] = await executeSelectQuery<Record<keyof PolicyRow, unknown>>(
+    'SELECT * FROM location_ticket_action_policies WHERE location_id = ?',
+    [locationId],
+  )
+  if (!row) return { ...FAIL_CLOSED_TICKET_ACTION_POLICY }
+  return normalize({
+    version: row.version,
+    requireBillReprintOverride: Boolean(row.require_bill_reprint_override),
+    requireTicketPrintOverride: Boolean(row.require_ticket_print_override),
+    requireAddItemsOverride: row.require_add_items_override !== 0,
+    updatedAt: row.updated_at,
+  })
 }

@@ -1,25 +1,20 @@
-import { isRefusal, messageOf, pushInOrder } from '@/services/platform/push-pending'
+import { forgetCompletion, listPendingCompletions } from '@/services/domain/ticket-service/completion'
+import { retireCopies } from '@/services/domain/ticket-service/copies'
+import { appEvents } from '@/services/platform/events'
+import { mayBeOnline } from '@/services/platform/online'
+import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
 import {
   ensureDatabaseReady,
   executeSelectQuery,
   persistDebugLog,
   safeExecuteQuery,
 } from '@/services/platform/database/engine'
-import { getNetworkState } from '@/services/platform/device/network-state'
-import { isOnlineState } from '@/services/platform/network-handler'
-import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
 import { supabase } from '@/services/platform/supabase'
 
 import { pushOutbox } from '@/services/sync/outbox-push'
-import {
-  dropCopies,
-  readTicketCopy,
-  saveTicket,
-  settleCopy,
-  shelveCopies,
-  toLineRecord,
-} from './copies'
+import { messageOf } from '@/utils/errors'
+import { dropCopies, readTicketCopy, saveTicket, settleCopy, shelveCopies, toLineRecord } from './copies'
 import { syncPendingTicketStructureOps } from './structure'
 
 interface TicketSyncResult {
@@ -58,6 +53,22 @@ async function syncPendingTicketActionEvents(): Promise<void> {
   )
 }
 
+/** Closes the tickets that were paid here, and leaves their lines alone. A first completion elsewhere stands. */
+const syncPendingCompletions = async (): Promise<number> =>
+  pushInOrder(
+    await listPendingCompletions(),
+    async ({ id, ...completion }) => {
+      const { error } = await supabase
+        .from('saved_orders')
+        .update({ ...completion, status: 'completed', updated_at: completion.completed_at })
+        .eq('id', id)
+        .neq('status', 'completed')
+      if (error) throw error
+      await forgetCompletion(id)
+    },
+    async ({ id }, error) => console.error('[TicketSyncService] Failed to complete ticket:', id, error),
+  )
+
 /** Answers the number of lines that went with the ticket; null when its copy stays, to be sent again. */
 async function syncTicket(id: string): Promise<number | null> {
   const copy = await readTicketCopy(id)
@@ -66,13 +77,13 @@ async function syncTicket(id: string): Promise<number | null> {
     await saveTicket(copy.ticket, copy.items)
   } catch (error) {
     // Completed or voided elsewhere: the backend will never take this copy.
-    if (isRefusal(error) && messageOf(error).includes('cannot be reopened')) {
+    if (isRefusal(error) && messageOf(error).startsWith('Ticket is already')) {
       await settleCopy(copy, id, shelveCopies)
       await log('warn', `Ticket ${id} was closed elsewhere`, error)
     }
     throw error
   }
-  if (await settleCopy(copy, id, dropCopies)) return copy.items.length
+  if (await settleCopy(copy, id, retireCopies)) return copy.items.length
   await log('info', `Deferred remove for ticket ${id}: local state advanced during sync`)
   return null
 }
@@ -103,15 +114,7 @@ export class TicketSyncService {
   private syncTimer: ReturnType<typeof setTimeout> | undefined
   private syncQueue: Promise<unknown> = Promise.resolve()
 
-  async isOnline(): Promise<boolean> {
-    if (isForcedOfflineModeEnabled()) return false
-    try {
-      return isOnlineState(await getNetworkState())
-    } catch (error) {
-      console.error('[TicketSyncService] Failed to check network state:', error)
-      return false
-    }
-  }
+  isOnline = mayBeOnline
 
   /** Nothing happens offline or while another push runs. Never throws. */
   async syncPendingTickets(): Promise<TicketSyncResult> {
@@ -135,14 +138,18 @@ export class TicketSyncService {
     // Without a session the backend refuses everything, and a refused event is never sent again.
     if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
     await ensureDatabaseReady()
+    result.ticketsSynced += await syncPendingCompletions()
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])
     await syncPendingTicketActionEvents()
     const { synced, locked } = await syncPendingTicketStructureOps()
     result.ticketsSynced += synced
 
+    // A copy carries its count of bills. Sent ahead of the event of one of them, that bill would count twice.
     const tickets = await executeSelectQuery<{ id: string }>(
-      "SELECT id FROM saved_orders WHERE sync_status = 'pending' ORDER BY rowid",
+      `SELECT id FROM saved_orders WHERE sync_status = 'pending' AND id NOT IN
+         (SELECT ticket_id FROM ticket_action_events WHERE sync_status = 'pending' AND action = 'bill_print')
+       ORDER BY rowid`,
     )
     if (tickets.length > 0) await log('info', `Syncing ${tickets.length} pending tickets`)
     await pushInOrder(
@@ -186,3 +193,5 @@ export class TicketSyncService {
 }
 
 export const ticketSyncService = new TicketSyncService()
+
+appEvents.on('ticket_sync_requested', ({ delayMs }) => ticketSyncService.requestTicketSync(delayMs))

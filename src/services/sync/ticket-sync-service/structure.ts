@@ -1,22 +1,14 @@
-import { isRefusal, messageOf } from '@/services/platform/push-pending'
+import { retireCopies } from '@/services/domain/ticket-service/copies'
+import { isRefusal } from '@/services/platform/push-pending'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
+import type { TicketStructureOp } from '@/types/ticket'
+import { messageOf } from '@/utils/errors'
 import { parseJsonList, parseJsonRecord } from '@/utils/json'
 
-import { clearCachedTickets, dropCopies, saveTicket, shelveCopies, type TicketCopy } from './copies'
-
-/** A merge or split that was made on this device. */
-export interface TicketStructureOp {
-  id: string
-  op_type: string
-  /** JSON */
-  payload: string
-  /** JSON list */
-  ticket_ids: string
-  created_at: string
-}
+import { saveTicket, shelveCopies, type TicketCopy } from './copies'
 
 /**
  * - synced: the backend has done it
@@ -146,18 +138,17 @@ async function settle(
   await writeTransaction(async (tx) => {
     if (outcome !== 'fallback') {
       const changed = await tx.all<{ id: string }>(
-        "SELECT id FROM saved_orders WHERE sync_status = 'pending' AND updated_at > ?",
+        "SELECT id FROM saved_orders WHERE sync_status = 'pending' AND updated_at <> ?",
         [op.created_at],
       )
       const untouched = ids.filter((id) => !changed.some((ticket) => ticket.id === id))
-      await (outcome === 'synced' ? dropCopies : shelveCopies)(tx, untouched)
+      await (outcome === 'synced' ? retireCopies : shelveCopies)(tx, untouched)
     }
     await tx.run(
       'UPDATE pending_ticket_structure_ops SET sync_status = ?, error_message = NULL, updated_at = ? WHERE id = ?',
       [sync_status, now, op.id],
     )
   })
-  if (outcome !== 'fallback') await clearCachedTickets(ids)
 }
 
 /**

@@ -1,0 +1,64 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { forIdsInTurn, readAll } from '@/services/domain/shared/backend-reads'
+import { supabase } from '@/services/platform/supabase'
+import type { Ticket, TicketWithItems } from '@/types/ticket'
+
+import type { LocalFilter } from './local-tables'
+import { statusesOf, withLines } from './records'
+
+/** One value of the backend's filter syntax, whatever signs it holds. */
+const quoted = (value: string) => `"${value.replace(/[\\"]/g, '\\$&')}"`
+
+const containing = (text: string) => quoted(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
+
+/** Tickets with their names, in no order yet. The location is the filter's, else the current one. */
+export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; head?: boolean }) {
+  const { userId, status, assignedTo, createdBy, memberId, dateFrom, dateTo } = filter
+  const locationId = filter.locationId || getCurrentLocationId()
+  const text = filter.searchQuery?.trim()
+  let query = supabase.from('tickets_with_team_info').select<'*', Ticket>('*', counting)
+  if (userId) query = query.eq('user_id', userId)
+  if (locationId) query = query.eq('location_id', locationId)
+  if (status) query = query.in('status', statusesOf(status))
+  if (assignedTo) query = query.eq('assigned_to', assignedTo)
+  if (createdBy) query = query.eq('created_by', createdBy)
+  if (memberId) query = query.or(`assigned_to.eq.${quoted(memberId)},created_by.eq.${quoted(memberId)}`)
+  if (dateFrom) query = query.gte('created_at', dateFrom)
+  if (dateTo) query = query.lte('created_at', dateTo)
+  if (text) {
+    const columns = ['ticket_name', 'notes', 'customer_name']
+    query = query.or(columns.map((column) => `${column}.ilike.${containing(text)}`).join())
+  }
+  return query
+}
+
+/** Newest first, to the end of the list. */
+export const fetchTickets = (filter: LocalFilter): Promise<Ticket[]> =>
+  readAll(() => selectTickets(filter).order('created_at', { ascending: false }))
+
+const lineColumns = '*, pos_items(name, department_id, pos_departments(name)), pos_variations(name)'
+
+/** One request for a hundred tickets. Throws rather than answer a ticket that lacks a line. */
+export async function fetchLinesOf(tickets: readonly Ticket[]): Promise<TicketWithItems[]> {
+  const chunks = await forIdsInTurn(
+    tickets.map(({ id }) => id),
+    (ids) =>
+      readAll(() =>
+        supabase.from('saved_order_items').select(lineColumns).in('saved_order_id', ids).order('line_no'),
+      ),
+  )
+  const lines = chunks.flat().map(({ pos_items: item, pos_variations: variation, ...line }) => ({
+    ...line,
+    item_name: item?.name,
+    variation_name: variation?.name,
+    department_id: item?.department_id,
+    department_name: item?.pos_departments?.name,
+  }))
+  return withLines(tickets, lines, 'Unknown Item')
+}
+
+export async function fetchTicket(id: string): Promise<TicketWithItems | null> {
+  const { data, error } = await supabase.from('tickets_with_team_info').select<'*', Ticket>('*').eq('id', id)
+  if (error) throw error
+  return (await fetchLinesOf(data))[0] ?? null
+}

@@ -1,0 +1,60 @@
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+
+import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './copies'
+import { patchCachedTicket } from './read-cache'
+
+export interface PaidTicket {
+  ticketId: string
+  /** What the ticket's note names the payment by. */
+  paymentId: string | number
+  /** Null when nobody is clocked in. */
+  completedBy: string | null
+}
+
+/** A payment that the backend has yet to hear of, of a ticket that is otherwise unchanged here. */
+export interface PendingTicketCompletion {
+  /** The ticket's. */
+  id: string
+  completed_by: string | null
+  completed_at: string
+  notes: string
+}
+
+/**
+ * Closes a paid ticket on this device, inside the transaction of its sale. It needs neither the network nor the ticket,
+ * and a second call changes nothing. Call `requestTicketSync` once the transaction has ended.
+ */
+export async function keepTicketCompletion(
+  tx: SqliteConnection,
+  { ticketId: id, paymentId, completedBy }: PaidTicket,
+): Promise<void> {
+  const ticket = (await findKnownBundle(tx, id))?.ticket
+  if (((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed') return
+  const now = nextWriteTime()
+  const notes = [ticket?.notes, `Completed with payment ID: ${paymentId}`].filter(Boolean).join('\n')
+  const completion = { completed_by: completedBy, completed_at: now, notes }
+  const changes = { ...completion, status: 'completed', updated_at: now }
+  if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
+  // No copy is made for it: the cached lines may be old, and would replace the backend's.
+  await insertRows(tx, 'pending_ticket_completions', [{ id, ...completion }])
+  await patchCachedTicket(tx, id, changes)
+}
+
+/** The same in a transaction of its own, and starts the push. Never waits for the backend. */
+export async function completePaidTicket(paid: PaidTicket): Promise<void> {
+  await writeTransaction((tx) => keepTicketCompletion(tx, paid))
+  requestTicketSync()
+}
+
+export const listPendingCompletions = () =>
+  writeTransaction((tx) =>
+    tx.all<PendingTicketCompletion>('SELECT * FROM pending_ticket_completions ORDER BY rowid'),
+  )
+
+export const forgetCompletion = (id: string) =>
+  writeTransaction(async (tx) => {
+    await tx.run('DELETE FROM pending_ticket_completions WHERE id = ?', [id])
+    await patchCachedTicket(tx, id, { status: 'completed' })
+  })

@@ -1,0 +1,126 @@
+import { insertRows, updateRow } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { appEvents } from '@/services/platform/events'
+import type { TicketBundle, TicketLineRow, TicketListFilter, TicketRecord } from '@/types/ticket'
+
+import { buildWhere, deleteTickets, inList, outbox, readLines, readOr } from './local-tables'
+import { cacheBundles, findCachedBundle } from './read-cache'
+import { lineNamesOf, serializeModifiers } from './records'
+
+// The outbox: tickets that were made or changed on this device. The push gives the backend a copy's lines in place of
+// its own, so a copy always has all of them.
+
+export const requestTicketSync = (delayMs = 0): void => appEvents.emit('ticket_sync_requested', { delayMs })
+
+let lastWriteAt = 0
+
+/** Never the same twice: the push tells by it whether a ticket was changed after its merge or split. */
+export function nextWriteTime(): string {
+  const now = Date.now()
+  lastWriteAt = now <= lastWriteAt && lastWriteAt - now < 1000 ? lastWriteAt + 1 : now
+  return new Date(lastWriteAt).toISOString()
+}
+
+/** Whatever has become of it: pending, or shelved. */
+export const readCopy = async (tx: SqliteConnection, id: string) => ({
+  ticket: await tx.first<TicketBundle['ticket']>('SELECT * FROM saved_orders WHERE id = ?', [id]),
+  items: await readLines(tx, outbox, [id]),
+})
+
+export async function findPendingCopy(tx: SqliteConnection, id: string): Promise<TicketBundle | null> {
+  const { ticket, items } = await readCopy(tx, id)
+  return ticket?.sync_status === 'pending' ? { ticket, items } : null
+}
+
+/** The ticket as this device knows it. A shelved copy does not count: the backend's ticket stood against it. */
+export const findKnownBundle = async (tx: SqliteConnection, id: string): Promise<TicketBundle | null> =>
+  (await findPendingCopy(tx, id)) ?? findCachedBundle(tx, id)
+
+export async function replaceLines(tx: SqliteConnection, ticketId: string, lines: readonly TicketLineRow[]) {
+  const rows = lines.map((line) => ({
+    ...line,
+    ...lineNamesOf(line),
+    saved_order_id: ticketId,
+    // The column takes no null in the files that are in use.
+    item_id: line.item_id ?? '',
+    modifiers: serializeModifiers(line.modifiers),
+    sync_status: 'pending',
+  }))
+  const ids = rows.map(({ id }) => id)
+  await tx.run(`DELETE FROM saved_order_items WHERE saved_order_id = ? OR id ${inList}`, [ticketId, ids])
+  await insertRows(tx, outbox.lines, rows)
+}
+
+export async function writeCopy(tx: SqliteConnection, { ticket, items }: TicketBundle): Promise<void> {
+  await tx.run('DELETE FROM saved_orders WHERE id = ?', [ticket.id])
+  await insertRows(tx, outbox.tickets, [{ ...ticket, sync_status: 'pending' }])
+  await replaceLines(tx, ticket.id, items)
+}
+
+/** The ticket's pending copy, made from the read cache when there is none yet. */
+export async function openCopy(tx: SqliteConnection, id: string): Promise<TicketBundle | null> {
+  const known = await findKnownBundle(tx, id)
+  if (!known || known.ticket.sync_status === 'pending') return known
+  await writeCopy(tx, known)
+  return findPendingCopy(tx, id)
+}
+
+export const changeCopy = (tx: SqliteConnection, id: string, changes: Partial<TicketRecord>) =>
+  updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'pending' })
+
+/** The backend has these tickets as they are here. They go to the read cache, to stay at hand without a network. */
+export async function retireCopies(tx: SqliteConnection, ids: readonly string[]): Promise<void> {
+  const copies: TicketBundle[] = []
+  for (const id of ids) {
+    const copy = await findPendingCopy(tx, id)
+    if (copy) copies.push(copy)
+  }
+  await cacheBundles(tx, copies)
+  await deleteTickets(tx, outbox, ids)
+}
+
+export const loadLocalTicketBundle = (id: string) => writeTransaction((tx) => openCopy(tx, id))
+
+export const promoteCachedTicketToPending = async (id: string): Promise<boolean> =>
+  (await loadLocalTicketBundle(id)) !== null
+
+export const deleteLocalTicket = (id: string) => writeTransaction((tx) => deleteTickets(tx, outbox, [id]))
+
+// What waits
+
+/** The status that the backend has yet to hear of, from a copy or from a payment. */
+export async function findPendingStatus(tx: SqliteConnection, id: string): Promise<string | null> {
+  const row = await tx.first<{ status: string }>(
+    `SELECT 'completed' AS status FROM pending_ticket_completions WHERE id = ?
+     UNION ALL SELECT status FROM saved_orders WHERE id = ? AND sync_status = 'pending'`,
+    [id, id],
+  )
+  return row?.status ?? null
+}
+
+export const hasPendingLocalTicket = async (id: string): Promise<boolean> =>
+  (await readOr(null, (tx) => findPendingStatus(tx, id))) !== null
+
+export const isLocalPendingCompleted = async (id: string): Promise<boolean> =>
+  (await readOr(null, (tx) => findPendingStatus(tx, id))) === 'completed'
+
+/** Tickets that were closed here, and that the backend still lists as open. */
+export async function getPendingTerminalTicketIds(userId: string, filter: TicketListFilter = {}) {
+  const { where, params } = buildWhere({ ...filter, userId, status: undefined, searchQuery: null })
+  const rows = await readOr([], (tx) =>
+    tx.all<{ id: string }>(
+      `SELECT id FROM saved_orders
+       WHERE sync_status = 'pending' AND status IN ('completed', 'void', 'voided') AND ${where}
+       UNION SELECT id FROM pending_ticket_completions`,
+      params,
+    ),
+  )
+  return new Set(rows.map(({ id }) => id))
+}
+
+export const getLocalTicketOrigin = (id: string) =>
+  readOr<'pending' | 'cached' | 'missing'>('missing', async (tx) => {
+    if ((await readCopy(tx, id)).ticket) return 'pending'
+    return (await findCachedBundle(tx, id)) ? 'cached' : 'missing'
+  })

@@ -1,0 +1,73 @@
+import { mayBeOnline } from '@/services/platform/online'
+
+import * as assignment from './assignment'
+import { completePaidTicket } from './completion'
+import * as copies from './copies'
+import * as lineKeys from './line-keys'
+import * as lists from './lists'
+import * as offline from './offline-reads'
+import * as queries from './queries'
+import * as cache from './read-cache'
+import * as records from './records'
+import { withRetry } from './retry'
+import * as save from './save'
+import * as status from './status'
+import * as structure from './structure'
+import { formatTimeAgo } from './ticket-age'
+
+/**
+ * Open orders. A ticket lives on the backend, in the read cache as it was last seen there, and in the outbox while a
+ * change of this device waits for the push. Reads show each ticket once, and the outbox wins.
+ */
+export const ticketService = {
+  isOnline: mayBeOnline,
+  withRetry,
+
+  // Records
+  ...lineKeys,
+  formatTimeAgo,
+  isVoidedStatus: records.isVoidedStatus,
+  serializeModifiers: records.serializeModifiers,
+  parseModifiers: records.parseModifiers,
+  buildTicketPayload: records.buildTicketPayload,
+  buildTicketItemPayloads: records.buildTicketItemPayloads,
+  snapshotTicketBundle: records.snapshotTicketBundle,
+
+  // Writing
+  ...save,
+  updateTicketOnline: save.saveTicketOnline,
+  ...status,
+  completePaidTicket,
+  ...assignment,
+  ...structure,
+
+  // The outbox
+  hasPendingLocalTicket: copies.hasPendingLocalTicket,
+  isLocalPendingCompleted: copies.isLocalPendingCompleted,
+  getPendingTerminalTicketIds: copies.getPendingTerminalTicketIds,
+  getLocalTicketOrigin: copies.getLocalTicketOrigin,
+  promoteCachedTicketToPending: copies.promoteCachedTicketToPending,
+  loadLocalTicketBundle: copies.loadLocalTicketBundle,
+  deleteLocalTicket: copies.deleteLocalTicket,
+  requestTicketSync: copies.requestTicketSync,
+
+  // Reading
+  ...lists,
+  ...queries,
+  getOfflineTickets: offline.getOfflineTickets,
+  getOfflineTicketsWithItems: offline.getOfflineTicketsWithItems,
+  getOfflineTicketById: offline.getOfflineTicketById,
+  getOfflineTeamMemberMap: offline.getOfflineTeamMemberMap,
+  getOfflineItemDepartmentMap: offline.getOfflineItemDepartmentMap,
+  mergePendingTicketsWithCached: records.mergePendingTicketsWithCached,
+
+  // The read cache
+  getCachedTicketById: offline.getCachedTicketById,
+  getCachedTicketsWithItems: offline.getCachedTicketsWithItems,
+  cacheTicketsWithItems: cache.cacheTicketsWithItems,
+  pruneCachedTicketsForScope: cache.pruneCachedTicketsForScope,
+  buildCachedTicketWhere: cache.buildCachedTicketWhere,
+  mapCachedTicketsWithItems: cache.mapCachedTicketsWithItems,
+}
+
+export type TicketService = typeof ticketService

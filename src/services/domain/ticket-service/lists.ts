@@ -1,0 +1,90 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { mayBeOnline } from '@/services/platform/online'
+import { findSignedInUser } from '@/services/platform/push-pending'
+import type { TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
+
+import { fetchLinesOf, fetchTicket, fetchTickets } from './backend-reads'
+import { filterOutPendingCompletionTickets } from './completion-pending'
+import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './copies'
+import { logged } from './logged'
+import { getOfflineTicketById, getOfflineTicketsWithItems, readKnownTickets } from './offline-reads'
+import { cacheTicketsWithItems } from './read-cache'
+import { mergePendingTicketsWithCached } from './records'
+
+// Tickets with their lines, from wherever they are to be had
+
+const warnUncached = (error: unknown) => console.warn('[useTickets] Failed to cache synced tickets:', error)
+
+/** Leaves the list in the read cache. It is whole or it fails: the push would delete the lines that it lacked. */
+export async function fetchRemoteTicketsWithItems(userId: string, filter: TicketListFilter = {}) {
+  // Without a session the row rules answer an empty list, which would empty the cache.
+  if (!(await findSignedInUser())) throw new Error('User not authenticated')
+  const askedAt = new Date().toISOString()
+  const locationId = filter.locationId || getCurrentLocationId()
+  const scope = { ...filter, userId, locationId, searchQuery: null }
+  const fetchLines = logged('Error fetching ticket items (batched):', fetchLinesOf)
+  const tickets = await fetchLines(await fetchTickets(scope))
+  await cacheTicketsWithItems(tickets, scope, askedAt).catch(warnUncached)
+  return tickets
+}
+
+async function fetchWithLocalChanges(userId: string, filter: TicketListFilter) {
+  // Before the backend is asked: a copy that is pushed meanwhile would be in neither answer.
+  const [pending, closed] = await Promise.all([
+    getOfflineTicketsWithItems(userId, filter),
+    filter.status === 'active' ? getPendingTerminalTicketIds(userId, filter) : null,
+  ])
+  const remote = await fetchRemoteTicketsWithItems(userId, filter)
+  return mergePendingTicketsWithCached(pending, remote).filter(({ id }) => !closed?.has(id))
+}
+
+async function fetchOrReadKnown(userId: string, filter: TicketListFilter, isOnline?: boolean) {
+  const readKnown = () => writeTransaction((tx) => readKnownTickets(tx, userId, filter))
+  if (!(isOnline ?? (await mayBeOnline()))) return readKnown()
+  try {
+    return await fetchWithLocalChanges(userId, filter)
+  } catch (error) {
+    const known = await readKnown()
+    if (known.length === 0) throw error
+    return known
+  }
+}
+
+/**
+ * The backend's tickets with this device's changes laid over them, but for those that are being paid. Offline, or when
+ * the backend fails, the read cache stands in for it. The search text narrows only what is on the device.
+ */
+export const fetchTicketsCacheFirst = async (
+  userId: string,
+  filter: TicketListFilter = {},
+  isOnline?: boolean,
+): Promise<TicketWithItems[]> =>
+  filterOutPendingCompletionTickets(await fetchOrReadKnown(userId, filter, isOnline))
+
+export const fetchTicketsByStatusCacheFirst = (
+  userId: string,
+  status: TicketStatus,
+  range?: Pick<TicketListFilter, 'dateFrom' | 'dateTo'>,
+  locationId?: string | null,
+  isOnline?: boolean,
+) => fetchTicketsCacheFirst(userId, { ...range, status, locationId }, isOnline)
+
+/** To be looked at: the device's copy if there is one. Null also when the backend fails. */
+export async function findTicket(id: string): Promise<TicketWithItems | null> {
+  const known = await getOfflineTicketById(id)
+  if (known || !(await mayBeOnline())) return known
+  return fetchTicket(id).catch((error) => {
+    console.warn('[TicketService] The ticket cannot be read:', error)
+    return null
+  })
+}
+
+/** To be worked on: the backend's, unless it was changed here or the device is offline. Throws when the backend fails. */
+export async function findLatestTicket(id: string): Promise<TicketWithItems | null> {
+  if (!(await mayBeOnline()) || (await hasPendingLocalTicket(id))) return getOfflineTicketById(id)
+  const askedAt = new Date().toISOString()
+  const ticket = await fetchTicket(id)
+  if (ticket) await cacheTicketsWithItems([ticket], {}, askedAt).catch(warnUncached)
+  return ticket
+}

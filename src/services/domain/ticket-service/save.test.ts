@@ -1,0 +1,108 @@
+import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+
+import { failNext, goOffline } from '@test/owner-session'
+import { appEvents } from '@/services/platform/events'
+import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
+
+import { ticketService } from './index'
+
+const { shop, aLine, anInput, openTicket, list, listIds } = setUpTicketShop()
+
+test('a ticket saved offline waits for the push, which is asked for', async () => {
+  const requested = jest.fn()
+  const stop = appEvents.on('ticket_sync_requested', requested)
+  goOffline()
+  await ticketService.saveTicketLocalFirst(anInput({ items: [aLine({ status: 'completed' })] }))
+  stop()
+  expect(requested).toHaveBeenCalledTimes(1)
+  expect(await list()).toMatchObject([
+    { sync_status: 'pending', itemCount: 1, items: [{ item_name: 'Soda (Regular)', status: 'pending' }] },
+  ])
+})
+
+test('a save that the device cannot keep fails, and leaves the ticket whole', async () => {
+  const input = anInput()
+  await ticketService.saveTicketLocalFirst(input)
+  const broken = { ...input, ticketName: 'Bar', items: [aLine({ quantity: null as never })] }
+  await expect(ticketService.updateTicketLocalFirst(broken)).rejects.toMatchObject({
+    message: expect.stringContaining('NOT NULL'),
+  })
+  expect(await ticketService.getOfflineTicketById(input.id)).toMatchObject({
+    ticket_name: 'Table 4',
+    itemCount: 1,
+  })
+})
+
+test('the copy gives way to an online save only once the backend has taken that', async () => {
+  const input = anInput()
+  await ticketService.saveTicketLocalFirst(input)
+  await failNext(shop.userId, 'POST', 'rpc/save_ticket_with_items')
+  await expect(ticketService.saveTicketOnline(input)).rejects.toBeDefined()
+  expect(await ticketService.getLocalTicketOrigin(input.id)).toBe('pending')
+  await ticketService.saveTicketOnline(input)
+  expect(await ticketService.getLocalTicketOrigin(input.id)).toBe('cached')
+})
+
+test('a save that is repeated after a lost answer is one ticket, at hand when the network ends', async () => {
+  const input = anInput()
+  loseNextAnswer()
+  await expect(ticketService.saveTicketOnline(input)).rejects.toBeDefined()
+  await ticketService.saveTicketOnline(input)
+  expect((await readBackendTicket(input.id)).items).toHaveLength(1)
+  goOffline()
+  expect(await list()).toMatchObject([{ id: input.id, items: [{ item_name: 'Soda (Regular)' }] }])
+})
+
+test.each(['completed', 'voided'] as const)(
+  'a ticket that is %s is not reopened by an update',
+  async (status) => {
+    const input = await openTicket()
+    await changeElsewhere(input.id, { status })
+    const refusal = { message: `Ticket is already ${status} and cannot be reopened` }
+    await expect(ticketService.updateTicketOnline(input)).rejects.toMatchObject(refusal)
+    await list(status)
+    await expect(ticketService.updateTicketLocalFirst(input)).rejects.toMatchObject(refusal)
+    expect(await listIds()).toEqual([])
+  },
+)
+
+describe('a billed ticket', () => {
+  const withOption = (option_id: string) => [aLine({ modifiers: [{ option_id, quantity: 1 }] })]
+
+  async function openBilled() {
+    const input = await openTicket({ ticketCode: 'ABC123', items: withOption('ice') })
+    await changeElsewhere(input.id, { bill_print_count: 2 })
+    await list()
+    return input
+  }
+
+  test.each([
+    { why: 'more units', items: () => [aLine({ quantity: 3 })] },
+    { why: 'another option', items: () => withOption('lemon') },
+  ])('takes $why only with an approval', async ({ items }) => {
+    const changed = { ...(await openBilled()), items: items() }
+    await expect(ticketService.updateTicketLocalFirst(changed)).rejects.toThrow(
+      'Owner or manager authorization is required to add items after a bill print.',
+    )
+    expect(await ticketService.hasPendingLocalTicket(changed.id)).toBe(false)
+    await ticketService.updateTicketLocalFirst({ ...changed, actionAuthorizationId: 'event' })
+    expect(await ticketService.hasPendingLocalTicket(changed.id)).toBe(true)
+  })
+
+  test('takes any change where the policy asks for none', async () => {
+    const input = await openBilled()
+    const before = useTicketActionPolicyStore.getState()
+    useTicketActionPolicyStore.setState({ policy: { ...before.policy, requireAddItemsOverride: false } })
+    const updating = ticketService.updateTicketLocalFirst({ ...input, items: [aLine(), aLine()] })
+    await expect(updating.finally(() => useTicketActionPolicyStore.setState(before))).resolves.toBe(input.id)
+  })
+
+  test('can be renamed, and keeps its code and its count of bills through every write', async () => {
+    const input = await openBilled()
+    await ticketService.updateTicketLocalFirst({ ...input, ticketName: 'Bar', ticketCode: null })
+    const kept = { ticket_code: 'ABC123', bill_print_count: 2, sync_status: 'pending' }
+    expect(await list()).toMatchObject([{ ...kept, ticket_name: 'Bar' }])
+    await ticketService.saveTicketLocalFirst(input)
+    expect(await list()).toMatchObject([kept])
+  })
+})

@@ -1,0 +1,124 @@
+import { changeElsewhere, loseNextAnswer, setUpTicketShop } from '@test/ticket-shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { goOffline } from '@test/owner-session'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+
+import { ticketService } from './index'
+
+const { shop, aLine, openTicket, list, listIds } = setUpTicketShop()
+const options = (...ids: string[]) => ids.map((option_id) => ({ option_id }))
+
+// The same expectations on both sides: the device must come to what the backend comes to.
+describe.each([
+  { where: 'online', connect: () => undefined },
+  { where: 'offline', connect: goOffline },
+])('$where', ({ connect }) => {
+  test('a merge joins equal lines, keeps the discount and voids the source', async () => {
+    const served = aLine({ note: 'served', status: 'completed' })
+    const items = [aLine({ modifiers: options('a', 'b'), totalPrice: 0.1 }), served]
+    const target = await openTicket({ items, discountAmount: 500, ticketCode: 'ABC123' })
+    const source = await openTicket({
+      items: [aLine({ modifiers: options('b', 'a'), totalPrice: 0.2 }), aLine(), aLine()],
+    })
+    connect()
+    const merged = await ticketService.mergeTickets({ targetId: target.id, sourceId: source.id })
+    expect(merged.source).toMatchObject({
+      ticket: { status: 'voided', total_amount: 0, void_reason_note: 'Merged into ticket ABC123' },
+      items: [],
+    })
+    expect(await listIds()).toEqual([target.id])
+    expect(await ticketService.getOfflineTicketById(target.id)).toMatchObject({
+      total_amount: 5500.3,
+      items: [
+        { quantity: 4, total_price: 0.3, is_new: true },
+        { quantity: 2, status: 'completed', is_new: false },
+        { quantity: 4, total_price: 4000, is_new: true, item_name: 'Soda (Regular)' },
+      ],
+    })
+  })
+
+  test.each([
+    { total: 10, quantity: 3, discount: 1, moved: 3.33, left: 5.67 },
+    { total: 0.05, quantity: 2, discount: 0, moved: 0.03, left: 0.03 },
+    { total: 2.01, quantity: 2, discount: 0, moved: 1.01, left: 1.01 },
+    { total: 2000, quantity: 2, discount: 1500, moved: 1000, left: 0 },
+  ])('1 of $quantity for $total less $discount is split off for $moved', async (given) => {
+    const line = aLine({ quantity: given.quantity, totalPrice: given.total })
+    const { id: ticketId } = await openTicket({ items: [line], discountAmount: given.discount, notes: 'VIP' })
+    connect()
+    const newTicketId = randomUUID()
+    await ticketService.splitTicket({ ticketId, newTicketId, moves: [{ ...line, quantity: 1 }] })
+    expect(await ticketService.getOfflineTicketById(ticketId)).toMatchObject({ total_amount: given.left })
+    expect(await ticketService.getOfflineTicketById(newTicketId)).toMatchObject({
+      ...{ total_amount: given.moved, discount_amount: 0, notes: null, location_id: shop.locationId },
+      ticket_code: (shop.locationId.slice(0, 3) + newTicketId.replace(/-/g, '')).toUpperCase(),
+      items: [{ quantity: 1, item_name: 'Soda (Regular)' }],
+    })
+  })
+
+  test.each([
+    { paid: [0], free: [], refusal: 'At least one item quantity must be moved' },
+    { paid: [], free: [1], refusal: 'At least one item quantity must be moved' },
+    { paid: [1, 2], free: [], refusal: 'Cannot move more quantity than exists on the ticket' },
+    { paid: [2, 1], free: [], refusal: 'Split move references a missing ticket item' },
+    { paid: [2], free: [2], refusal: 'Split must leave at least one item on the original ticket' },
+  ])('a split of $paid and $free is refused, and writes nothing', async ({ paid, free, refusal }) => {
+    const items = [aLine({ id: randomUUID() }), aLine({ id: randomUUID(), totalPrice: 0 })]
+    const { id: ticketId } = await openTicket({ items })
+    connect()
+    const moves = [paid, free].flatMap((some, at) =>
+      some.map((quantity) => ({ id: items[at]!.id, quantity })),
+    )
+    const splitting = ticketService.splitTicket({ ticketId, newTicketId: randomUUID(), moves })
+    await expect(splitting).rejects.toMatchObject({ message: refusal })
+    expect(await ticketService.hasPendingLocalTicket(ticketId)).toBe(false)
+  })
+
+  test('only two open tickets of one location are merged', async () => {
+    const [{ id: targetId }, paid] = [await openTicket(), await openTicket({ status: 'completed' })]
+    const away = await openTicket({ locationId: randomUUID() })
+    connect()
+    const refusalOf = (sourceId: string) =>
+      ticketService.mergeTickets({ targetId, sourceId }).catch((error) => error.message)
+    expect(await refusalOf(targetId)).toBe('Cannot merge a ticket into itself')
+    expect(await refusalOf(paid.id)).toBe('Only active tickets can be merged')
+    expect(await refusalOf(away.id)).toBe('Tickets must belong to the same business and location')
+  })
+
+  test('a split and a merge that are tried again are made once', async () => {
+    const [{ id }, other] = [await openTicket({ items: [aLine({ quantity: 4 })] }), await openTicket()]
+    connect()
+    const split = { ticketId: id, newTicketId: randomUUID(), moves: [aLine({ quantity: 1 })] }
+    const merge = { targetId: id, sourceId: other.id }
+    for (const action of [() => ticketService.splitTicket(split), () => ticketService.mergeTickets(merge)]) {
+      if (await ticketService.isOnline()) loseNextAnswer()
+      await action().catch(() => undefined)
+      await action()
+    }
+    expect(await list()).toMatchObject([{ items: [{ quantity: 1 }] }, { id, items: [{ quantity: 5 }] }])
+  })
+})
+
+test('the backend repeats only what was done to tickets that were unchanged here', async () => {
+  const [{ id }, other] = [await openTicket(), await openTicket()]
+  await changeElsewhere(id, { bill_print_count: 1 })
+  await list()
+  goOffline()
+  await expect(ticketService.mergeTickets({ targetId: id, sourceId: randomUUID() })).rejects.toThrow(
+    'One or both tickets are not available offline',
+  )
+  await ticketService.splitTicket({
+    ticketId: id,
+    newTicketId: randomUUID(),
+    moves: [aLine({ quantity: 1 })],
+  })
+  const { target } = await ticketService.mergeTickets({ targetId: id, sourceId: other.id })
+  expect(target.ticket.bill_print_count).toBe(1)
+  const ops = "SELECT op_type, payload ->> 'useRpcReplay' AS isReplayed FROM pending_ticket_structure_ops"
+  expect(await executeSelectQuery(`${ops} ORDER BY created_at`)).toEqual([
+    { op_type: 'split', isReplayed: 1 },
+    { op_type: 'merge', isReplayed: 0 },
+  ])
+})

@@ -1,0 +1,177 @@
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { mayBeOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import type {
+  MergeTicketsInput,
+  MergeTicketsResult,
+  SplitTicketInput,
+  SplitTicketResult,
+  TicketBundle,
+} from '@/types/ticket'
+
+import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './copies'
+import { cacheBundles, noteAccepted } from './read-cache'
+import { isMerged, mergeBundles, splitBundle } from './structure-rules'
+
+// Merging and splitting. Both may be tried again after a lost answer or a kill: what is already done is a success.
+
+type OpType = 'merge' | 'split'
+
+const queueOp = (
+  tx: SqliteConnection,
+  op_type: OpType,
+  ids: readonly string[],
+  payload: object,
+  now: string,
+) =>
+  insertRows(tx, 'pending_ticket_structure_ops', [
+    {
+      id: randomUUID(),
+      op_type,
+      payload: JSON.stringify(payload),
+      ticket_ids: JSON.stringify([...new Set(ids.filter(Boolean))]),
+      created_at: now,
+      updated_at: now,
+    },
+  ])
+
+export const enqueueTicketStructureOp = (type: OpType, ticketIds: readonly string[], payload: object) =>
+  writeTransaction((tx) => queueOp(tx, type, ticketIds, payload, nextWriteTime()))
+
+async function isForBackend(...ticketIds: string[]): Promise<boolean> {
+  if (!(await mayBeOnline())) return false
+  return !(await Promise.all(ticketIds.map(hasPendingLocalTicket))).includes(true)
+}
+
+/** Unchanged here, so the backend can do the same to its own ticket, with what others have added since. */
+const isPlainCopy = ({ ticket }: TicketBundle) => ticket.sync_status !== 'pending'
+
+async function onDevice<Result>(write: (tx: SqliteConnection, now: string) => Promise<Result>) {
+  const result = await writeTransaction((tx) => write(tx, nextWriteTime()))
+  requestTicketSync()
+  return result
+}
+
+/** The two tickets of a procedure's answer. */
+function bundlesOf(answer: unknown, first: string, second: string): [TicketBundle, TicketBundle] {
+  const record = [answer].flat()[0] as Record<string, TicketBundle>
+  const read = (name: string) => ({ ...record[name]!, items: record[name]?.items ?? [] })
+  return [read(first), read(second)]
+}
+
+async function fetchBundle(id: string): Promise<TicketBundle | null> {
+  const { data, error } = await supabase
+    .from('saved_orders')
+    .select('*, items:saved_order_items(*)')
+    .eq('id', id)
+    .order('line_no', { referencedTable: 'items' })
+    .maybeSingle()
+  if (error) throw error
+  if (!data) return null
+  const { items, ...ticket } = data
+  return { ticket, items }
+}
+
+// Merging
+
+async function mergeOnBackend({
+  targetId,
+  sourceId,
+  voidedBy,
+}: MergeTicketsInput): Promise<MergeTicketsResult> {
+  const { data, error } = await supabase.rpc('merge_tickets', {
+    p_target_id: targetId,
+    p_source_id: sourceId,
+    p_voided_by: voidedBy || null,
+  })
+  if (!error) {
+    const [target, source] = bundlesOf(data, 'target', 'source')
+    return { target, source }
+  }
+  if (error.message.includes('Only active tickets')) {
+    const [target, source] = await Promise.all([targetId, sourceId].map(fetchBundle))
+    if (target && source && isMerged({ target, source })) return { target, source }
+  }
+  throw error
+}
+
+const mergeOnDevice = ({ targetId, sourceId, voidedBy }: MergeTicketsInput) =>
+  onDevice(async (tx, now) => {
+    const target = await findKnownBundle(tx, targetId)
+    const source = await findKnownBundle(tx, sourceId)
+    if (!target || !source) throw new Error('One or both tickets are not available offline')
+    if (isMerged({ target, source })) return { target, source }
+    const merged = mergeBundles({ target, source }, voidedBy || null, now)
+    const payload = {
+      ...{ targetId, sourceId, voidedBy: voidedBy || null, sourceBefore: source, targetBefore: target },
+      useRpcReplay: isPlainCopy(target) && isPlainCopy(source),
+    }
+    await writeCopy(tx, merged.target)
+    await writeCopy(tx, merged.source)
+    await queueOp(tx, 'merge', [targetId, sourceId], payload, now)
+    return { target: await readBack(tx, targetId), source: await readBack(tx, sourceId) }
+  })
+
+const readBack = async (tx: SqliteConnection, id: string) => (await findKnownBundle(tx, id))!
+
+export async function mergeTickets(input: MergeTicketsInput): Promise<MergeTicketsResult> {
+  if (input.targetId === input.sourceId) throw new Error('Cannot merge a ticket into itself')
+  if (!(await isForBackend(input.targetId, input.sourceId))) return mergeOnDevice(input)
+  const merged = await mergeOnBackend(input)
+  await noteAccepted((tx) => cacheBundles(tx, [merged.target, merged.source]))
+  return merged
+}
+
+// Splitting
+
+async function splitOnBackend(input: SplitTicketInput): Promise<SplitTicketResult> {
+  const { data, error } = await supabase.rpc('split_ticket', {
+    p_ticket_id: input.ticketId,
+    p_moves: [...input.moves],
+    p_new_ticket_name: input.newTicketName || null,
+    p_created_by: input.createdBy || null,
+    p_new_ticket_id: input.newTicketId,
+  })
+  if (!error) {
+    const [source, newTicket] = bundlesOf(data, 'source', 'new_ticket')
+    return { source, newTicket }
+  }
+  if (error.message.includes('already exists')) {
+    const [source, newTicket] = await Promise.all([input.ticketId, input.newTicketId].map(fetchBundle))
+    if (source && newTicket) return { source, newTicket }
+  }
+  throw error
+}
+
+const splitOnDevice = (input: SplitTicketInput) =>
+  onDevice(async (tx, now) => {
+    const { ticketId, newTicketId, moves } = input
+    const source = await findKnownBundle(tx, ticketId)
+    if (!source) throw new Error('Ticket is not available offline')
+    if (!(await findKnownBundle(tx, newTicketId))) {
+      const split = splitBundle(source, input, now, randomUUID)
+      const payload = {
+        ...{ ticketId, newTicketId, moves, sourceBefore: source, useRpcReplay: isPlainCopy(source) },
+        ...{ newTicketName: input.newTicketName || null, createdBy: input.createdBy || null },
+      }
+      await writeCopy(tx, split.source)
+      await writeCopy(tx, split.newTicket)
+      await queueOp(tx, 'split', [ticketId, newTicketId], payload, now)
+    }
+    return { source: await readBack(tx, ticketId), newTicket: await readBack(tx, newTicketId) }
+  })
+
+export async function splitTicket(given: SplitTicketInput): Promise<SplitTicketResult> {
+  const moves = given.moves
+    .map((move) => ({ ...move, quantity: Number(move.quantity) }))
+    .filter((move) => move.quantity > 0)
+  if (moves.length === 0) throw new Error('At least one item quantity must be moved')
+  const input = { ...given, moves }
+  if (!(await isForBackend(input.ticketId))) return splitOnDevice(input)
+  const split = await splitOnBackend(input)
+  await noteAccepted((tx) => cacheBundles(tx, [split.source, split.newTicket]))
+  return split
+}

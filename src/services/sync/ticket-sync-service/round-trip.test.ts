@@ -1,0 +1,160 @@
+import { changeElsewhere, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { until } from '@test/until'
+import { ticketService } from '@/services/domain/ticket-service'
+import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
+import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { supabase } from '@/services/platform/supabase'
+
+import { ticketSyncService } from './index'
+
+const { shop, aLine, anInput, openTicket, list, listIds } = setUpTicketShop()
+
+/** Pushes happen only where a test asks for them. */
+const holdPushes = () => jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
+beforeEach(holdPushes)
+
+async function push() {
+  await goOnline()
+  holdPushes()
+  await ticketSyncService.syncPendingTickets()
+}
+
+const pay = (ticketId: string, paymentId = 42) =>
+  ticketService.completePaidTicket({ ticketId, paymentId, completedBy: null })
+
+test('a local save starts the push, after which the ticket is still at hand offline', async () => {
+  await goOnline()
+  const id = await ticketService.saveTicketLocalFirst(anInput())
+  await until(async () => !(await ticketService.hasPendingLocalTicket(id)))
+  await until(async () => (await readBackendTicket(id)).items.length === 1)
+  goOffline()
+  expect(await list()).toMatchObject([{ id, items: [{ item_name: 'Soda (Regular)' }] }])
+})
+
+test('the table, and a line without a catalog item, outlive a change made offline', async () => {
+  const table = { id: randomUUID(), name: 'T4' }
+  await supabase.from('pos_tables').insert(table).throwOnError()
+  const { id } = await openTicket({ tableId: table.id, items: [aLine({ item_id: null }), aLine()] })
+  await list()
+  goOffline()
+  await ticketService.scheduleTicket(id)
+  await push()
+  expect(await readBackendTicket(id)).toMatchObject({
+    ...{ status: 'scheduled', table_id: table.id },
+    items: [{ item_id: null }, { item_id: shop.soda.item.id }],
+  })
+})
+
+test('a ticket that was paid elsewhere is not voided by a register that was offline', async () => {
+  const { id } = await openTicket()
+  await changeElsewhere(id, { status: 'completed' })
+  goOffline()
+  await ticketService.updateTicketStatus(id, 'voided', { voidReasonCode: 'other' })
+  await push()
+  expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
+  expect(await ticketService.getOfflineTicketById(id)).toBeNull()
+})
+
+test('a bill that was printed offline counts once, also when its event is held up', async () => {
+  const input = await openTicket()
+  await ticketService.updateTicketLocalFirst(input)
+  const now = new Date().toISOString()
+  const event = { id: randomUUID(), idempotency_key: randomUUID(), action: 'bill_print', ticket_id: input.id }
+  await writeTransaction((tx) =>
+    insertRows(tx, 'ticket_action_events', [
+      { ...event, location_id: shop.locationId, created_at: now, updated_at: now },
+    ]),
+  )
+  await safeExecuteQuery('UPDATE saved_orders SET bill_print_count = 1')
+  await failNext(shop.userId, 'POST', 'rpc/sync_offline_ticket_action_event', 'drop')
+  await push()
+  await push()
+  expect(await readBackendTicket(input.id)).toMatchObject({ bill_print_count: 1 })
+  expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
+})
+
+describe('a paid ticket', () => {
+  test.each([403, 'drop'] as const)('stays closed here while its completion meets %s', async (fault) => {
+    const input = await openTicket({ notes: 'Terrace' })
+    await pay(input.id)
+    await pay(input.id, 43)
+    await failNext(shop.userId, 'PATCH', 'saved_orders', fault)
+    await push()
+    expect(await readBackendTicket(input.id)).toMatchObject({ status: 'active' })
+    expect(await listIds()).toEqual([])
+    await expect(ticketService.updateTicketLocalFirst(input)).rejects.toThrow('already completed')
+    await expect(ticketService.scheduleTicket(input.id)).rejects.toThrow('already completed')
+    goOffline()
+    expect([await listIds(), await listIds('completed')]).toEqual([[], [input.id]])
+    await push()
+    expect(await readBackendTicket(input.id)).toMatchObject({
+      ...{ status: 'completed', completed_by: null },
+      notes: 'Terrace\nCompleted with payment ID: 42',
+    })
+    expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
+  })
+
+  test('keeps the lines that another register has added', async () => {
+    const { id } = await openTicket()
+    await supabase.from('saved_order_items').insert({ saved_order_id: id, note: 'late' }).throwOnError()
+    await pay(id)
+    await push()
+    expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{}, { note: 'late' }] })
+  })
+
+  test('is completed though the device does not know it, and signs out in between', async () => {
+    const id = randomUUID()
+    await supabase.from('saved_orders').insert({ id }).throwOnError()
+    await pay(id)
+    await clearAllOfflineDatabaseData()
+    await restoreUnsentRecords(shop.userId)
+    await push()
+    expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
+  })
+
+  test('is completed after its split is repeated on the backend, and does not come back offline', async () => {
+    const { id } = await openTicket()
+    goOffline()
+    const newTicketId = randomUUID()
+    await ticketService.splitTicket({ ticketId: id, newTicketId, moves: [aLine({ quantity: 1 })] })
+    await pay(id)
+    await push()
+    expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', total_amount: 1000 })
+    expect(await readBackendTicket(newTicketId)).toMatchObject({ status: 'active', total_amount: 1000 })
+    goOffline()
+    expect(await listIds()).toEqual([newTicketId])
+  })
+
+  test('is completed after its split though the clock was set back in between', async () => {
+    const { id } = await openTicket()
+    goOffline()
+    await ticketService.splitTicket({
+      ticketId: id,
+      newTicketId: randomUUID(),
+      moves: [aLine({ quantity: 1 })],
+    })
+    jest.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000)
+    await pay(id)
+    await push()
+    expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
+  })
+
+  test('stays open when the transaction of its sale fails', async () => {
+    const { id } = await openTicket()
+    const selling = writeTransaction(async (tx) => {
+      await keepTicketCompletion(tx, { ticketId: id, paymentId: 42, completedBy: null })
+      throw new Error('The disk is full')
+    })
+    await expect(selling).rejects.toThrow('The disk is full')
+    goOffline()
+    expect(await listIds()).toEqual([id])
+  })
+})
