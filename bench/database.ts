@@ -16,7 +16,7 @@ let opened = 0
 export async function openBareDatabase() {
   await ensureDatabaseReady()
   const schema = await executeSelectQuery<{ sql: string }>(
-    `SELECT sql FROM sqlite_master WHERE sql IS NOT NULL ORDER BY type DESC`,
+    `SELECT sql FROM sqlite_master WHERE sql IS NOT NULL ORDER BY type <> 'table'`,
   )
   const bare = new Database(join(folder, `bare-${++opened}.db`))
   bare.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = OFF;')

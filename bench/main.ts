@@ -5,12 +5,14 @@ import { measureCart } from './cart'
 import { measureCatalogCommit } from './catalog-commit'
 import { measureLibrary } from './library'
 import { measureOfflineSale } from './offline-sale'
+import { runWithBackend } from './with-backend'
 
 async function main() {
   await measureCatalogCommit()
   await measureOfflineSale()
   await measureLibrary()
   await measureCart()
+  await runWithBackend('sale-traffic.ts')
 }
 
 void main()

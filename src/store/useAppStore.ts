@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
 import { useShallow } from 'zustand/react/shallow'
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
+import { resetAtSignOut } from '@/store/account-stores'
 import { type CartSlice, createCartSlice } from '@/store/app-store-slices/cart-slice'
 import { createFiltersSlice, type FiltersSlice } from '@/store/app-store-slices/filters-slice'
 import { createInterfaceSlice, type InterfaceSlice } from '@/store/app-store-slices/interface-slice'
@@ -35,6 +36,9 @@ export const useAppStore = create<AppStore>()(
     },
   ),
 )
+
+// All of it: the recent items and the filters are the account's too, and the next change would store them again.
+resetAtSignOut(() => useAppStore.setState(useAppStore.getInitialState(), true), useAppStore)
 
 const member = <Name extends keyof AppStore>(name: Name) =>
   function useMember() {

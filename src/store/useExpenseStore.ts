@@ -1,21 +1,82 @@
 import { create } from 'zustand'
 
-import type { Database } from '@/types/database'
-
-type Row<Table extends keyof Database['public']['Tables']> = Database['public']['Tables'][Table]['Row']
+import { resetAtSignOut } from '@/store/account-stores'
+import type { Expense, ExpenseFilter, ExpensePayment, ExpenseSort, Vendor } from '@/types/expense'
 
 const initialState = {
-  vendors: [] as Row<'pos_vendors'>[],
-  selectedVendor: null as Row<'pos_vendors'> | null,
-  expenses: [] as Row<'pos_expenses'>[],
-  selectedExpense: null as Row<'pos_expenses'> | null,
-  expensePayments: [] as Row<'pos_expense_payments'>[],
-  expenseFilter: 'all' as 'all' | 'outstanding' | 'paid' | 'overdue',
-  expenseSortBy: 'oldest' as 'oldest' | 'newest' | 'amount',
+  vendors: [] as Vendor[],
+  selectedVendor: null as Vendor | null,
+  expenses: [] as Expense[],
+  selectedExpense: null as Expense | null,
+  expensePayments: [] as ExpensePayment[],
+  expenseFilter: 'all' as ExpenseFilter,
+  expenseSortBy: 'oldest' as ExpenseSort,
 }
 
+interface ExpenseActions {
+  /** The selection becomes the list's copy of it, or none. */
+  setVendors(vendors: Vendor[]): void
+  addVendor(vendor: Vendor): void
+  updateVendor(id: string, vendor: Vendor): void
+  deleteVendor(id: string): void
+  setSelectedVendor(vendor: Vendor | null): void
+  /** The selection becomes the list's copy of it, or none. */
+  setExpenses(expenses: Expense[]): void
+  addExpense(expense: Expense): void
+  updateExpense(id: string, expense: Expense): void
+  deleteExpense(id: string): void
+  setSelectedExpense(expense: Expense | null): void
+  setExpensePayments(payments: ExpensePayment[]): void
+  addExpensePayment(payment: ExpensePayment): void
+  setExpenseFilter(filter: ExpenseFilter): void
+  setExpenseSortBy(order: ExpenseSort): void
+  reset(): void
+}
+
+const findCopy = <Row extends { id: string }>(rows: Row[], selected: Row | null) =>
+  rows.find(({ id }) => id === selected?.id) ?? null
+
 /** What the expenses screen shares between its panels. */
-export const useExpenseStore = create<typeof initialState & { reset: () => void }>()((set) => ({
+export const useExpenseStore = create<typeof initialState & ExpenseActions>()((set) => ({
   ...initialState,
+
+  setVendors: (vendors) =>
+    set((held) => ({ vendors, selectedVendor: findCopy(vendors, held.selectedVendor) })),
+  addVendor: (vendor) => set(({ vendors }) => ({ vendors: [...vendors, vendor] })),
+  updateVendor: (id, vendor) =>
+    set(({ vendors, selectedVendor }) => ({
+      vendors: vendors.map((held) => (held.id === id ? vendor : held)),
+      selectedVendor: selectedVendor?.id === id ? vendor : selectedVendor,
+    })),
+  deleteVendor: (id) =>
+    set(({ vendors, selectedVendor }) => ({
+      vendors: vendors.filter((held) => held.id !== id),
+      selectedVendor: selectedVendor?.id === id ? null : selectedVendor,
+    })),
+  setSelectedVendor: (selectedVendor) => set({ selectedVendor }),
+
+  setExpenses: (expenses) =>
+    set((held) => ({ expenses, selectedExpense: findCopy(expenses, held.selectedExpense) })),
+  addExpense: (expense) => set(({ expenses }) => ({ expenses: [...expenses, expense] })),
+  updateExpense: (id, expense) =>
+    set(({ expenses, selectedExpense }) => ({
+      expenses: expenses.map((held) => (held.id === id ? expense : held)),
+      selectedExpense: selectedExpense?.id === id ? expense : selectedExpense,
+    })),
+  deleteExpense: (id) =>
+    set(({ expenses, selectedExpense }) => ({
+      expenses: expenses.filter((held) => held.id !== id),
+      selectedExpense: selectedExpense?.id === id ? null : selectedExpense,
+    })),
+  setSelectedExpense: (selectedExpense) => set({ selectedExpense }),
+
+  setExpensePayments: (expensePayments) => set({ expensePayments }),
+  addExpensePayment: (payment) =>
+    set(({ expensePayments }) => ({ expensePayments: [...expensePayments, payment] })),
+
+  setExpenseFilter: (expenseFilter) => set({ expenseFilter }),
+  setExpenseSortBy: (expenseSortBy) => set({ expenseSortBy }),
   reset: () => set(initialState),
 }))
+
+resetAtSignOut(() => useExpenseStore.getState().reset())

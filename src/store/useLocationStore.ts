@@ -3,11 +3,10 @@ import { createJSONStorage, persist } from 'zustand/middleware'
 
 import { LocationService } from '@/services/domain/location-service'
 import { assertPosActionAllowed } from '@/services/domain/pos-policy/gate'
-import { getNetworkState } from '@/services/platform/device/network-state'
 import { deviceEvents } from '@/services/platform/events'
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
-import { isOnlineState } from '@/services/platform/network-handler'
-import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
+import { mayBeOnline } from '@/services/platform/online'
+import { resetAtSignOut } from '@/store/account-stores'
 import type { Location } from '@/types/location'
 
 interface Locations {
@@ -47,8 +46,6 @@ const initialState: Locations = {
   error: null,
 }
 
-const isOffline = async () => isForcedOfflineModeEnabled() || !isOnlineState(await getNetworkState())
-
 const preferredOf = (locations: Location[]): Location | null =>
   locations.find((location) => location.is_default) ?? locations[0] ?? null
 
@@ -69,7 +66,7 @@ export const useLocationStore = create<LocationStore>()(
           const asked = account
           set({ isLoadingLocations: true, error: null })
           try {
-            const offline = await isOffline()
+            const offline = !(await mayBeOnline())
             const locations = offline ? get().locations : await LocationService.getLocations(userId)
             if (asked !== account) return
             const currentLocation = get().currentLocation ?? preferredOf(locations)
@@ -134,7 +131,7 @@ export const useLocationStore = create<LocationStore>()(
           const asked = account
           set({ isLoadingLocations: true, error: null })
           try {
-            if (await isOffline()) {
+            if (!(await mayBeOnline())) {
               if (asked !== account) return null
               const location = get().currentLocation ?? preferredOf(get().locations)
               console.log(
@@ -171,6 +168,8 @@ export const useLocationStore = create<LocationStore>()(
     },
   ),
 )
+
+resetAtSignOut(() => useLocationStore.getState().clearLocationData(), useLocationStore)
 
 const member = <Name extends keyof LocationStore>(name: Name) =>
   function useMember() {

@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
 
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
+import { resetAtSignOut } from '@/store/account-stores'
 import type { Category, Department, Discount, Unit } from '@/types/catalog'
 import type { CatalogCommitResult } from '@/types/catalog-snapshot'
 
@@ -146,3 +147,5 @@ export const usePOSDataStore = create<POSDataStore>()(
     },
   ),
 )
+
+resetAtSignOut(() => usePOSDataStore.getState().clearDataCache(), usePOSDataStore)

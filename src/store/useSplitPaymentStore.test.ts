@@ -8,7 +8,6 @@ import { alertQueue } from '@/services/platform/device/alert-queue'
 import { fastStorage } from '@/services/platform/kv-storage'
 
 import { useAuthStore } from './useAuthStore'
-import { usePosRuntimePolicyStore } from './usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from './useSplitPaymentStore'
 
 const split = useSplitPaymentStore.getState()
@@ -109,16 +108,18 @@ describe('recording', () => {
     expect(await readSales()).toEqual([])
   })
 
-  test('happens once, however often it is asked for, and after a refusal too', async () => {
+  test('happens once, however often it is asked for, and after a failed write too', async () => {
     split.startEqual(100, 2, {})
     const reference = `SPLIT-${useSplitPaymentStore.getState().checkoutSessionId}`
     split.commitCurrentPart(cash)
     split.commitCurrentPart(cash)
+    await safeExecuteQuery(
+      "CREATE TRIGGER disk_full BEFORE INSERT ON payments BEGIN SELECT RAISE(ABORT, 'full'); END",
+    )
     expect(await split.finalizeAll()).toBeNull()
     expect([split.paidAmount(), checkpoints().length]).toEqual([100, 1])
 
-    const { decision, setDecision } = usePosRuntimePolicyStore.getState()
-    setDecision({ ...decision, mode: 'offline-full' })
+    await safeExecuteQuery('DROP TRIGGER disk_full')
     const [sale, same] = await Promise.all([split.finalizeAll(), split.finalizeAll()])
     expect(sale).toMatchObject({ reference })
     expect(same).toBe(sale)

@@ -8,8 +8,11 @@ import {
   tellUnrecorded,
 } from '@/services/domain/cart/checkout-checkpoint'
 import { equalParts, partsByAmount, toCents } from '@/services/domain/cart/split-parts'
+import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordSplitPayment } from '@/services/domain/payments/record-sale'
+import { resetAtSignOut } from '@/store/account-stores'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
+import { createSingleFlight } from '@/utils/single-flight'
 
 import { useAuthStore } from './useAuthStore'
 import { useLocationStore } from './useLocationStore'
@@ -33,7 +36,8 @@ interface SplitPayment {
   isRestored: boolean
 }
 
-type RecordedSplit = Awaited<ReturnType<typeof recordSplitPayment>>
+type RecordedSplit = RecordedPayment | null
+type OnKept = (payment: RecordedPayment) => void
 
 interface SplitPaymentActions {
   startEqual: (total: number, count: number | undefined, context: PaymentContext) => void
@@ -46,8 +50,11 @@ interface SplitPaymentActions {
   paidAmount: () => number
   /** A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. */
   commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
-  /** Records the whole sale once all parts are paid. Null when that failed: the split stays, to be tried again. */
-  finalizeAll: () => Promise<RecordedSplit>
+  /**
+   * Records the whole sale once all parts are paid, and ends the split as soon as this device has kept it. Null when
+   * that failed: the split stays, to be tried again.
+   */
+  finalizeAll: (onKept?: OnKept) => Promise<RecordedSplit>
   /** True when a split of this user and location goes on after a restart. */
   hydrateRecovery: (userId: string, locationId: string) => boolean
   /** True once after a restore, for the one who then opens the payment picker. */
@@ -70,25 +77,29 @@ const initialState: SplitPayment = {
   isRestored: false,
 }
 
-async function record({ ctx, parts, results, ...split }: SplitPayment): Promise<RecordedSplit> {
+async function record(
+  { ctx, parts, results, ...split }: SplitPayment,
+  onKept: OnKept,
+): Promise<RecordedSplit> {
   if (!ctx || parts.length === 0 || results.length !== parts.length) return null
   try {
-    return await recordSplitPayment(
-      split.totalAmount,
-      results.map(({ paymentType, paymentMethod, selectedNetwork }, index) => ({
+    return await recordSplitPayment({
+      amount: split.totalAmount,
+      parts: results.map(({ paymentType, paymentMethod, selectedNetwork }, index) => ({
         amount: parts[index] ?? 0,
         paymentType,
         paymentMethod,
         selectedNetwork,
       })),
-      ctx.cartItems ?? [],
-      ctx.customerId,
-      ctx.discount ?? 0,
-      ctx.discountId ?? null,
-      true,
+      cartItems: ctx.cartItems,
+      customerId: ctx.customerId,
+      discountAmount: ctx.discount,
+      discountId: ctx.discountId,
       // The same at every attempt, so that the sale is stored once
-      split.checkoutSessionId ? `SPLIT-${split.checkoutSessionId}` : undefined,
-    )
+      reference: split.checkoutSessionId ? `SPLIT-${split.checkoutSessionId}` : undefined,
+      isMoneyTaken: true,
+      onKept,
+    })
   } catch (error) {
     console.error('A split payment could not be recorded:', error)
     return null
@@ -97,7 +108,7 @@ async function record({ ctx, parts, results, ...split }: SplitPayment): Promise<
 
 /** A sale that is being paid in several parts. */
 export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()((set, get) => {
-  let recording: { sessionId: string | null; sale: Promise<RecordedSplit> } | null = null
+  const recording = createSingleFlight<RecordedSplit>()
 
   function saveCheckpoint(): void {
     const { isActive, totalAmount, parts, currentIndex, results, ctx, ...split } = get()
@@ -146,20 +157,15 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       saveCheckpoint()
     },
 
-    finalizeAll() {
+    finalizeAll(onKept) {
       const split = get()
-      const sessionId = split.checkoutSessionId
-      if (recording?.sessionId === sessionId) return recording.sale
-      const sale = record(split)
-        .then((payment) => {
-          if (payment && get().checkoutSessionId === sessionId) get().reset()
-          return payment
-        })
-        .finally(() => {
-          if (recording?.sale === sale) recording = null
-        })
-      recording = { sessionId, sale }
-      return sale
+      const { checkoutSessionId } = split
+      const end = (payment: RecordedPayment) => {
+        // Not only when the backend has answered: the next sale would be taken for a part of this one.
+        if (get().checkoutSessionId === checkoutSessionId) get().reset()
+        onKept?.(payment)
+      }
+      return recording.run(() => record(split, end), checkoutSessionId ?? '')
     },
 
     hydrateRecovery(userId, locationId) {
@@ -188,3 +194,5 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
     },
   }
 })
+
+resetAtSignOut(() => useSplitPaymentStore.getState().reset())

@@ -5,6 +5,7 @@ import { settings } from '@/constants/settings'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import * as rules from '@/services/domain/team-permissions'
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
+import { resetAtSignOut } from '@/store/account-stores'
 import type {
   BuiltInRoleKey,
   ClockSession,
@@ -241,6 +242,8 @@ export const useTeamStore = create<TeamStore>()(
     },
   ),
 )
+
+resetAtSignOut(() => useTeamStore.getState().clearTeamData(), useTeamStore)
 
 const member = <Name extends keyof TeamStore>(name: Name) =>
   function useMember() {

@@ -2,51 +2,30 @@ import { create } from 'zustand'
 
 import {
   DEFAULT_TICKET_ACTION_POLICY,
-  FAIL_CLOSED_TICKET_ACTION_POLICY,
-  fetchTicketActionPolicy,
-  loadCachedTicketActionPolicy,
+  type LoadedTicketActionPolicy,
+  loadTicketActionPolicy,
+  loadTicketActionPolicyFromDevice,
   type TicketActionPolicy,
+  type TicketActionPolicyChange,
+  updateTicketActionPolicy,
 } from '@/services/domain/ticket-service/action-policy'
+import { messageOf } from '@/utils/errors'
 
-interface TicketActionPolicyState {
-  policy: TicketActionPolicy
+interface TicketActionPolicyStore extends Omit<LoadedTicketActionPolicy, 'source'> {
+  /** Null before the first load. */
+  source: LoadedTicketActionPolicy['source'] | null
   loading: boolean
-  source: 'server' | 'cache' | 'fail-closed' | null
-  hasCachedPolicy: boolean
-  /** Why the backend's answer is missing. */
-  error: string | null
-}
-
-interface TicketActionPolicyActions {
   /** From this device alone, for a start that must not wait for the network. */
   hydrate: (locationId: string) => Promise<void>
   /** From the backend, if it answers. */
   refresh: (locationId: string) => Promise<void>
-}
-
-type Loaded = Omit<TicketActionPolicyState, 'loading'>
-
-async function loadCopy(locationId: string, error: string | null = null): Promise<Loaded> {
-  const policy = await loadCachedTicketActionPolicy(locationId)
-  return policy
-    ? { policy, source: 'cache', hasCachedPolicy: true, error }
-    : { policy: FAIL_CLOSED_TICKET_ACTION_POLICY, source: 'fail-closed', hasCachedPolicy: false, error }
-}
-
-async function load(locationId: string): Promise<Loaded> {
-  try {
-    const policy = await fetchTicketActionPolicy(locationId)
-    return { policy, source: 'server', hasCachedPolicy: true, error: null }
-  } catch (error) {
-    return loadCopy(locationId, error instanceof Error ? error.message : String(error))
-  }
+  /** A failure is thrown, and leaves the policy as it was. */
+  setPolicy: (change: TicketActionPolicyChange) => Promise<TicketActionPolicy>
 }
 
 /** The current location's policy. */
-export const useTicketActionPolicyStore = create<TicketActionPolicyState & TicketActionPolicyActions>()((
-  set,
-) => {
-  const loadWith = (read: (locationId: string) => Promise<Loaded>) => async (locationId: string) => {
+export const useTicketActionPolicyStore = create<TicketActionPolicyStore>()((set) => {
+  const loadWith = (read: typeof loadTicketActionPolicy) => async (locationId: string) => {
     set({ loading: true, error: null })
     set({ ...(await read(locationId)), loading: false })
   }
@@ -56,7 +35,22 @@ export const useTicketActionPolicyStore = create<TicketActionPolicyState & Ticke
     source: null,
     hasCachedPolicy: false,
     error: null,
-    hydrate: loadWith((locationId) => loadCopy(locationId)),
-    refresh: loadWith(load),
+    hydrate: loadWith(loadTicketActionPolicyFromDevice),
+    refresh: loadWith(loadTicketActionPolicy),
+
+    async setPolicy(change) {
+      set({ loading: true, error: null })
+      try {
+        const policy = await updateTicketActionPolicy(change)
+        set({ policy, source: 'server', hasCachedPolicy: true, error: null, loading: false })
+        return policy
+      } catch (error) {
+        set({ loading: false, error: messageOf(error, String(error)) })
+        throw error
+      }
+    },
   }
 })
+
+export const useTicketActionPolicy = (): TicketActionPolicy =>
+  useTicketActionPolicyStore((store) => store.policy)

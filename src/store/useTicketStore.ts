@@ -1,18 +1,49 @@
 import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
+import { useShallow } from 'zustand/react/shallow'
 
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
+import { resetAtSignOut } from '@/store/account-stores'
 
-const initialState = {
-  activeKitchenStatus: 'open' as 'open' | 'completed' | 'online_orders',
-  filters: {},
-  pagination: { currentPage: 1, totalPages: 1, totalCount: 0, pageSize: 12 },
-}
+import { heldTicketActions } from './tickets/held-tickets'
+import { initialState, type TicketState } from './tickets/state'
+import { viewActions } from './tickets/view'
 
-/** What the tickets tab shows, also after a restart. */
-export const useTicketStore = create<typeof initialState & { reset: () => void }>()(
-  persist((set) => ({ ...initialState, reset: () => set(initialState) }), {
-    name: 'ticket-store',
-    storage: createJSONStorage(() => persistedStoreStorage),
-  }),
+type TicketStore = TicketState &
+  ReturnType<typeof viewActions> &
+  ReturnType<typeof heldTicketActions> & { reset: () => void }
+
+/** What the tickets tab shows. Its segment, filters and page are there again after a restart. */
+export const useTicketStore = create<TicketStore>()(
+  persist(
+    (set, get) => ({
+      ...initialState,
+      ...viewActions(set, get),
+      ...heldTicketActions(set, get),
+      reset: () => set(initialState),
+    }),
+    {
+      name: 'ticket-store',
+      storage: createJSONStorage(() => persistedStoreStorage),
+      partialize: ({ filters, pagination, activeKitchenStatus }) => ({
+        filters,
+        pagination,
+        activeKitchenStatus,
+      }),
+    },
+  ),
 )
+
+resetAtSignOut(() => useTicketStore.getState().reset(), useTicketStore)
+
+export const useTicketSelectors = {
+  useTickets: () => useTicketStore((store) => store.tickets),
+  useFilteredTickets: () => useTicketStore(useShallow((store) => store.getFilteredTickets())),
+  useTicketById: (id: string) => useTicketStore((store) => store.getTicketById(id)),
+  useSelectedTickets: () => useTicketStore(useShallow((store) => store.getSelectedTickets())),
+  useOpenTicketsCount: () => useTicketStore((store) => store.getOpenTicketsCount()),
+  useCompletedTicketsCount: () => useTicketStore((store) => store.getCompletedTicketsCount()),
+  useIsLoading: () => useTicketStore((store) => store.isUpdatingTicket !== null),
+  useFilters: () => useTicketStore((store) => store.filters),
+  usePagination: () => useTicketStore((store) => store.pagination),
+}

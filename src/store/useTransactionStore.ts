@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 
+import { resetAtSignOut } from '@/store/account-stores'
 import type { Database } from '@/types/database'
 
 type Payment = Database['public']['Tables']['payments']['Row']
@@ -25,3 +26,5 @@ export const useTransactionStore = create<typeof initialState & { resetState: ()
   ...initialState,
   resetState: () => set(initialState),
 }))
+
+resetAtSignOut(() => useTransactionStore.getState().resetState())

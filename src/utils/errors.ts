@@ -12,3 +12,13 @@ export function codeOf(error: unknown): string | undefined {
   const code = (error as { code?: unknown } | null)?.code
   return typeof code === 'string' ? code : undefined
 }
+
+/** What the platforms' `fetch` and the backend client say when no answer came. */
+const NO_ANSWER =
+  /failed to fetch|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i
+
+/** Why something failed, for the user. */
+export function reasonOf(error: unknown, fallback = 'Something went wrong. Please try again.'): string {
+  const message = messageOf(error, fallback)
+  return NO_ANSWER.test(message) ? 'No connection. Check your network and try again.' : message
+}

@@ -1,8 +1,10 @@
+import { pause } from '@/utils/time'
+
 /** Less than a frame: a touch that comes in the middle of long work is answered without a visible wait. */
 const SLICE_MS = 8
 
 /** A pause in which the screen answers what waits. */
-export const yieldToTouches = () => new Promise<void>((resolve) => setTimeout(resolve, 0))
+export const yieldToTouches = () => pause(0)
 
 /** Works through a long list without holding up the screen. */
 export async function forEachInSlices<Row>(

@@ -1,3 +1,5 @@
+import { withTimeLimit } from '@/utils/time'
+
 /** A step of a start or a recovery took too long. */
 export class RecoveryTimeoutError extends Error {
   override name = 'RecoveryTimeoutError'
@@ -13,14 +15,13 @@ export class RecoveryTimeoutError extends Error {
 export const isRecoveryTimeoutError = (error: unknown): error is RecoveryTimeoutError =>
   error instanceof RecoveryTimeoutError
 
-/** Stops the waiting, not the work: what ends too late still takes effect, only its answer is dropped. */
+/** `withTimeLimit` that fails with the name of the step. */
 export function withRecoveryTimeout<Result>(
   work: PromiseLike<Result>,
   timeoutMs: number,
   phase: string,
 ): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new RecoveryTimeoutError(phase, timeoutMs)), timeoutMs)
-    work.then(resolve, reject).then(() => clearTimeout(timer))
+  return withTimeLimit(work, timeoutMs, () => {
+    throw new RecoveryTimeoutError(phase, timeoutMs)
   })
 }

@@ -1,4 +1,4 @@
-import { calculateSafeStockQuantity, formatStockQuantity } from './stock-quantity'
+import { calculateSafeStockQuantity, formatStockQuantity, normalizeStockQuantity } from './stock-quantity'
 
 const variation = (stock_quantity: number | null, is_active?: boolean) => ({ stock_quantity, is_active })
 
@@ -23,4 +23,16 @@ test.each([
   { quantity: 12000, options: { showUnit: false }, text: '12,000' },
 ])('formatStockQuantity: $quantity is "$text"', ({ quantity, options, text }) => {
   expect(formatStockQuantity(quantity, options)).toBe(text)
+})
+
+test.each([
+  [7.9, 7],
+  ['12', 12],
+  [-3, 0],
+  [-0.5, 0],
+  [null, 0],
+  ['abc', 0],
+  [Infinity, 0],
+])('a stock quantity of %p counts as %p', (value, quantity) => {
+  expect(normalizeStockQuantity(value)).toBe(quantity)
 })

@@ -28,3 +28,8 @@ export function formatStockQuantity(
   const unit = quantity === 1 ? singularUnit : pluralUnit
   return showUnit ? `${numberFormat().format(quantity)} ${unit}` : numberFormat().format(quantity)
 }
+
+export function normalizeStockQuantity(value: unknown): number {
+  const quantity = Number(value ?? 0)
+  return Number.isFinite(quantity) ? Math.max(0, Math.floor(quantity)) : 0
+}

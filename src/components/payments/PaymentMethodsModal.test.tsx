@@ -4,6 +4,7 @@ import { renderRouter } from 'expo-router/testing-library'
 import type { ComponentProps, ReactNode } from 'react'
 import { Text } from 'react-native'
 
+import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { NetworkProvider } from '@/services/platform/network-handler'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -23,7 +24,7 @@ function charge(props: Partial<ComponentProps<typeof PaymentMethodsModal>> = {},
   const routes = {
     '(auth)/(tabs)/index': () => <PaymentMethodsModal {...sale} {...props} />,
     '(auth)/(modals)/payment-success': function PaymentSuccess() {
-      return <Text>{JSON.stringify(useLocalSearchParams())}</Text>
+      return <Text>{JSON.stringify(findHandOver(useLocalSearchParams<{ id: string }>().id)?.params)}</Text>
     },
   }
   const wrapper = ({ children }: { children: ReactNode }) => (

@@ -7,9 +7,9 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
+import { useIsOnline } from '@/hooks/useIsOnline'
 import { handleBack } from '@/services/domain/app-functions'
 import { normalizePaymentContext } from '@/services/domain/cart/payment-context'
-import { isOnlineState, useNetwork } from '@/services/platform/network-handler'
 import { useUserProfile } from '@/store/useAppStore'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -38,7 +38,7 @@ export function PaymentMethodsModal({ visible = true, onClose, ...given }: Payme
   const formatMoney = useCurrencyFormatter()
   const { amountFontSizeLarge } = usePaymentModalLayout()
 
-  const isOnline = isOnlineState(useNetwork())
+  const isOnline = useIsOnline()
   const countryId = useUserProfile()?.country_id
   const preferences = usePaymentPreferencesStore((state) => state.preferences)
   const policyNow = usePosRuntimePolicyStore()

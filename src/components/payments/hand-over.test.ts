@@ -1,5 +1,6 @@
 import '../../../test/register-settings'
 
+import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
@@ -8,17 +9,21 @@ import { readPaymentSuccessParams } from '@/services/app/checkout/payment-succes
 
 const lines = [{ id: 'line', name: 'Tea', quantity: 2, totalPrice: 100 }] as CartLine[]
 const router = { replace: jest.fn() }
-const handedOver = () => router.replace.mock.lastCall?.[0]
+const address = () => router.replace.mock.lastCall?.[0]
+const handedOver = () => findHandOver(address().params.id)!
 
 beforeEach(() => {
   jest.spyOn(console, 'log').mockImplementation()
+  router.replace.mockClear()
   useSplitPaymentStore.getState().reset()
 })
 
-test('a cash sale replaces the sale screen, with everything as text', () => {
+test('a cash sale waits on the device, everything as text, and the address carries its id alone', () => {
   navigateToCashPaymentSuccess({ router, amount: 99.5, cartItems: lines, customerId: undefined })
+  const id = expect.stringMatching(/^[0-9a-f-]{36}$/)
+  expect(address()).toEqual({ pathname: '/(auth)/(modals)/payment-success', params: { id } })
   expect(handedOver()).toEqual({
-    pathname: '/(auth)/(modals)/payment-success',
+    id,
     params: {
       amount: '99.5',
       paymentType: 'Cash Payment',
@@ -26,7 +31,6 @@ test('a cash sale replaces the sale screen, with everything as text', () => {
       reference: '',
       paymentId: '',
       pending: '1',
-      clientTxnId: expect.stringMatching(/^[0-9a-f-]{36}$/),
       cartItems: JSON.stringify(lines),
       source: 'library',
       discount: '0',
@@ -37,7 +41,7 @@ test('a cash sale replaces the sale screen, with everything as text', () => {
 test('each sale has its own identity', () => {
   const identities = [1, 2].map(() => {
     navigateToCashPaymentSuccess({ router, amount: 1 })
-    return handedOver().params.clientTxnId
+    return handedOver().id
   })
   expect(new Set(identities).size).toBe(2)
 })
@@ -65,7 +69,7 @@ test('a payment tracked by hand is named by its type, and may go to the caller i
     cartItems,
   })
   expect(params).not.toHaveProperty('discount')
-  expect(router.replace).not.toHaveBeenCalledWith(expect.objectContaining({ params }))
+  expect(router.replace).not.toHaveBeenCalled()
 })
 
 const nothing = { amount: 0, paymentType: 'Payment', paymentMethod: '', paymentId: null, pending: 'recorded' }

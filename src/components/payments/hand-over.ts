@@ -1,19 +1,41 @@
-import type { Href, ImperativeRouter } from 'expo-router'
+import type { ImperativeRouter } from 'expo-router'
 
-import { generateClientTxnId } from '@/services/domain/payments/payment-record'
+import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
 import { paymentTrace } from './payment-flow'
-import { sanitizeParams, type PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 
-const PAYMENT_SUCCESS = '/(auth)/(modals)/payment-success'
+type Router = Pick<ImperativeRouter, 'replace'>
 
-interface CashHandOver {
-  router: Pick<ImperativeRouter, 'replace'>
-  amount: number
+/** The fields of a hand-over as its producer has them. */
+export type HandOver = {
+  [Field in Exclude<keyof PaymentSuccessParams, 'cartItems'>]?: string | number | boolean | null
+} & {
   /** Or their JSON text. */
   cartItems?: CartLine[] | string
+}
+
+const paramsOf = ({ cartItems = [], ...fields }: HandOver): PaymentSuccessParams =>
+  sanitizeParams({
+    ...fields,
+    cartItems: typeof cartItems === 'string' ? cartItems : JSON.stringify(cartItems),
+  })
+
+/** The one way to the payment-success screen: keeps the hand-over on this device and opens the screen with its id. */
+export function openPaymentSuccess(router: Router, handOver: HandOver): void {
+  const id = keepHandOver(paramsOf(handOver))
+  ignoreSecondTap()
+  // Replaced, not pushed: nobody goes back from a paid sale to its payment sheets.
+  router.replace({ pathname: '/(auth)/(modals)/payment-success', params: { id } })
+}
+
+interface CashHandOver {
+  router: Router
+  amount: number
+  cartItems?: HandOver['cartItems']
   source?: string
   customerId?: string
   discount?: number | null
@@ -29,39 +51,30 @@ interface ManualHandOver extends CashHandOver {
   onRecorded?: (payment: { id: string; reference: string }, params: PaymentSuccessParams) => void
 }
 
-const linesAsText = (lines: CartLine[] | string = []): string =>
-  typeof lines === 'string' ? lines : JSON.stringify(lines)
-
-/** Of a payment that the payment-success screen is to record. */
-function paramsOf(payment: Omit<ManualHandOver, 'router' | 'onRecorded'>): PaymentSuccessParams {
-  const { cartItems, source = 'library', discount = 0, ...rest } = payment
-  return sanitizeParams({
-    ...rest,
-    reference: '',
-    paymentId: '',
-    pending: useSplitPaymentStore.getState().isActive ? 'split' : '1',
-    clientTxnId: generateClientTxnId(),
-    cartItems: linesAsText(cartItems),
-    source,
-    discount,
-  })
-}
-
-// Replaced, not pushed: nobody goes back from a paid sale to its payment sheets.
-const openPaymentSuccess = (router: CashHandOver['router'], params: PaymentSuccessParams) =>
-  router.replace({ pathname: PAYMENT_SUCCESS, params } as Href)
+/** A payment that the payment-success screen is to record. */
+const stillToRecord = ({ source = 'library', discount = 0, ...payment }: HandOver): HandOver => ({
+  ...payment,
+  reference: '',
+  paymentId: '',
+  pending: useSplitPaymentStore.getState().isActive ? 'split' : '1',
+  source,
+  discount,
+})
 
 export function navigateToCashPaymentSuccess({ router, ...payment }: CashHandOver): void {
   const { isActive: isSplitActive } = useSplitPaymentStore.getState()
   paymentTrace('cash_tender_clicked', { amount: payment.amount, isSplitActive })
-  openPaymentSuccess(router, paramsOf({ ...payment, paymentType: 'Cash Payment', paymentMethod: 'Cash' }))
+  openPaymentSuccess(
+    router,
+    stillToRecord({ ...payment, paymentType: 'Cash Payment', paymentMethod: 'Cash' }),
+  )
 }
 
 /** For what the shop tracks by hand: a cheque, a bank's own terminal, a complimentary sale. */
 export function navigateToManualPaymentSuccess({ router, onRecorded, ...payment }: ManualHandOver): void {
   const { paymentType, paymentMethod = paymentType, customerName = '', customerPhone = '' } = payment
   paymentTrace('record_payment_clicked', { paymentType })
-  const params = paramsOf({ ...payment, paymentMethod, customerName, customerPhone })
-  if (onRecorded) onRecorded({ id: '', reference: '' }, params)
-  else openPaymentSuccess(router, params)
+  const handOver = stillToRecord({ ...payment, paymentMethod, customerName, customerPhone })
+  if (onRecorded) onRecorded({ id: '', reference: '' }, paramsOf(handOver))
+  else openPaymentSuccess(router, handOver)
 }

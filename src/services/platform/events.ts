@@ -2,6 +2,7 @@ import type { CartCustomer } from '@/types/cart'
 import type { Location } from '@/types/location'
 import type { PosPolicyAction, PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
 import type { BusinessProfile } from '@/types/profile'
+import type { RecoveryFields, RecoveryOutcome, RefreshPlanSource, ResumeRecoveryTier } from '@/types/recovery'
 import type { CatalogQueueStatus, CatalogRefresh, CatalogSyncResult } from '@/types/sync'
 import { createEventBus } from '@/utils/event-bus'
 
@@ -10,8 +11,23 @@ interface Stamped {
   timestamp: number
 }
 
+type RecoveryEvent<Step extends string> = `app_${'resume' | 'reconnect'}_recovery_${Step}`
+type RecoveryEvents = Record<
+  RecoveryEvent<'started'>,
+  Stamped & RecoveryFields & Pick<RecoveryOutcome, 'mode'>
+> &
+  Record<
+    RecoveryEvent<'prepared' | 'degraded' | 'failed'>,
+    Stamped & RecoveryFields & RecoveryOutcome & { durationMs: number }
+  >
+
+interface RefreshPlanEvent extends Stamped {
+  source: RefreshPlanSource
+  userId: string
+}
+
 /** What happened in the app: sales, edits, start-up and sync. Each feature adds its own events here. */
-export interface AppEvents {
+export interface AppEvents extends RecoveryEvents {
   /** A load has put the register in place. */
   app_initialization_complete: Stamped & { userId: string; isResumeRecovery: boolean }
   app_resume_recovery_complete: Stamped & {
@@ -20,6 +36,19 @@ export interface AppEvents {
     scope: 'full'
     success: true
   }
+  app_resume_recovery_tier_selected: Stamped & {
+    tier: ResumeRecoveryTier
+    backgroundDurationMs: number
+    resumeAction: PosRuntimeDecision['resumeAction']
+    userId: string | null
+    locationId: string | null
+  }
+  app_recovery_background_sync_complete: Stamped & RecoveryFields & { durationMs: number }
+  app_refresh_plan_started: RefreshPlanEvent
+  app_refresh_plan_complete: RefreshPlanEvent & { success: true; catalogRefreshed: boolean }
+  app_refresh_plan_failed: RefreshPlanEvent & { success: false; error: string }
+  /** The backend has answered a stock movement with another stock than this device had. */
+  STOCK_CORRECTED: { id: string; item_id: string; stock_quantity: number }
   pos_pending_sync_started: Stamped & { userId: string }
   pos_pending_sync_complete: Stamped & { userId: string; durationMs: number } & (
       | {
@@ -68,6 +97,10 @@ export interface AppEvents {
   OPEN_PAYMENT_METHODS_FOR_SPLIT: undefined
   /** The backend has taken a sale of this register: the id is the backend's. */
   TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean }
+  /** A tax was saved or deactivated on this register. */
+  TAXES_CHANGED: undefined
+  /** A ticket was written on this device, and waits for the push. */
+  ticket_sync_requested: { delayMs: number }
   ITEM_CREATED: undefined
   ITEM_UPDATED: { itemId: string }
   CATEGORY_CREATED: undefined

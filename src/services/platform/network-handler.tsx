@@ -3,10 +3,7 @@ import { createContext, use, useEffect, useState, type ReactNode } from 'react'
 import { getNetworkState, onNetworkChange, type NetworkState } from './device/network-state'
 import { deviceEvents } from './events'
 import { setForcedOfflineMode } from './network-mock'
-
-/** Connected, and the internet not known to be out of reach. */
-export const isOnlineState = (state: NetworkState): boolean =>
-  state.isConnected === true && state.isInternetReachable !== false
+import { isOnlineState, isReachableState } from './online'
 
 let wasOnline: boolean | null = null
 
@@ -62,7 +59,7 @@ export function NetworkProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     const show = (next: NetworkState) => {
       setState(next)
-      if (next.isConnected && next.isInternetReachable) setLastOnlineAt(new Date())
+      if (isReachableState(next)) setLastOnlineAt(new Date())
     }
     return onNetworkChange(show)
   }, [])

@@ -1,18 +1,15 @@
-import { getNetworkState } from '@/services/platform/device/network-state'
-import { isOnlineState } from '@/services/platform/network-handler'
-import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
+import { mayBeOnline } from '@/services/platform/online'
 import { supabaseAnonKey, supabaseUrl } from '@/services/platform/supabase'
 
 const PATIENCE_MS = 3000
 
 /** Whether the backend answers now; the state of the network only tells that it might. Never throws. */
 export async function isNetworkAvailable(): Promise<boolean> {
-  if (isForcedOfflineModeEnabled()) return false
+  // A cashier may be waiting: a network that is known to be away needs no three seconds to prove it.
+  if (!(await mayBeOnline())) return false
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), PATIENCE_MS)
   try {
-    // A cashier may be waiting: a network that is known to be away needs no three seconds to prove it.
-    if (!isOnlineState(await getNetworkState())) return false
     // The address at which the network state, too, looks for the backend
     const { ok } = await fetch(`${supabaseUrl}/auth/v1/settings`, {
       headers: { apikey: supabaseAnonKey },

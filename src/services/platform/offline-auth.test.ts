@@ -3,17 +3,14 @@ import '../../../test/register-settings'
 import type { Session } from '@supabase/supabase-js'
 
 import { backend, signUpOwner } from '../../../test/backend'
-import { reportNetworkState } from './device/network-state.node'
 import { randomUUID } from './device/random'
 import { openSqlite } from './device/sqlite'
 import { LargeSecureStore } from './large-secure-store'
-import { setForcedOfflineMode } from './network-mock'
 import {
   clearAuthDataFromSQLite,
   ensureOnlineSupabaseSession,
   getAuthDataFromSQLite,
   initDatabase,
-  isOnline,
   OFFLINE_ACCESS_TOKEN,
   storeAuthDataInSQLite,
   syncUserProfile,
@@ -100,18 +97,6 @@ test('the profile is copied from the backend, and from changes made here', async
   expect(await getAuthDataFromSQLite()).toMatchObject({ profile_data: { business_name: 'Baba Juma' } })
   await syncUserProfile(user.id)
   expect(await getAuthDataFromSQLite()).toMatchObject({ profile_data: { business_name: 'Mama Asha' } })
-})
-
-test.each([
-  { state: { isConnected: true, isInternetReachable: true }, forced: false, online: true },
-  { state: { isConnected: true, isInternetReachable: null }, forced: false, online: false },
-  { state: { isConnected: false, isInternetReachable: false }, forced: false, online: false },
-  { state: { isConnected: true, isInternetReachable: true }, forced: true, online: false },
-])('online is $online for $state, forced offline: $forced', async ({ state, forced, online }) => {
-  reportNetworkState(state)
-  setForcedOfflineMode(forced)
-  expect(await isOnline()).toBe(online)
-  setForcedOfflineMode(false)
 })
 
 describe('the backend session after an offline start', () => {

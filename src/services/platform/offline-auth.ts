@@ -1,11 +1,9 @@
 import type { Session, User } from '@supabase/supabase-js'
 
-import { getNetworkState } from './device/network-state'
 import { openSqlite } from './device/sqlite'
 import type { SqliteConnection } from './device/sqlite-driver'
 import { createTaskQueue } from './device/task-queue'
 import { decryptText, encryptText } from './large-secure-store'
-import { isForcedOfflineModeEnabled } from './network-mock'
 import { supabase } from './supabase'
 
 /** Marks the session that the app builds for itself when it starts offline. The backend knows no such token. */
@@ -205,18 +203,6 @@ export async function getAuthDataFromSQLite(): Promise<AuthData | null> {
   } catch (error) {
     console.error('Error retrieving auth data:', error)
     return null
-  }
-}
-
-/** The strict test: connected, and the internet known to be in reach. */
-export async function isOnline(): Promise<boolean> {
-  if (isForcedOfflineModeEnabled()) return false
-  try {
-    const { isConnected, isInternetReachable } = await getNetworkState()
-    return isConnected === true && isInternetReachable === true
-  } catch (error) {
-    console.error('Error checking network status:', error)
-    return false
   }
 }
 

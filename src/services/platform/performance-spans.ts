@@ -1,3 +1,5 @@
+import { messageOf } from '@/utils/errors'
+
 type Metadata = Record<string, unknown>
 
 /** Where a step belongs: the trace it is part of and the step that it runs under. */
@@ -119,8 +121,7 @@ export function startPerformanceSpan(
     spanId,
     startedAt,
     end: (extra) => settle('ok', extra),
-    fail: (error, extra) =>
-      settle('error', { ...extra, error: error instanceof Error ? error.message : String(error) }),
+    fail: (error, extra) => settle('error', { ...extra, error: messageOf(error, String(error)) }),
   }
 }
 

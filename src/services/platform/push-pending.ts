@@ -1,4 +1,5 @@
 import { supabase } from '@/services/platform/supabase'
+import { codeOf } from '@/utils/errors'
 
 /** Why a push failed, as the failed row keeps it. */
 export function serializeSyncError(error: unknown): string {
@@ -13,15 +14,8 @@ export function serializeSyncError(error: unknown): string {
   }
 }
 
-export const messageOf = (error: unknown): string => String((error as Error | null)?.message ?? error)
-
 /** Thrown by a push that has to wait for something else. */
 export class NotYet extends Error {}
-
-const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code
-
-/** A table or procedure call without an answer fails with an empty code. */
-const isUnanswered = (error: unknown) => codeOf(error) === ''
 
 /** Broken data, a missing row or right, a rule, an unknown table or procedure. */
 const refusals = /^(22|23|42|P0|PGRST[12])/
@@ -32,8 +26,11 @@ const refusals = /^(22|23|42|P0|PGRST[12])/
  */
 export const isRefusal = (error: unknown): boolean =>
   codeOf(error) === undefined
-    ? error instanceof Error && !(error instanceof NotYet)
+    ? error instanceof Error && !(error instanceof NotYet) && error.name !== 'AbortError'
     : refusals.test(String(codeOf(error)))
+
+/** No answer, or one such as 503 that says nothing about the row. */
+const isUnanswered = (error: unknown) => !isRefusal(error) && !(error instanceof NotYet)
 
 export const findSignedInUser = async () => (await supabase.auth.getSession()).data.session?.user.id
 

@@ -6,6 +6,9 @@ import {
   type QueryObserverOptions,
 } from '@tanstack/react-query'
 
+import { isReachableState } from '@/services/platform/online'
+import { pause } from '@/utils/time'
+
 import { onNetworkChange } from './device/network-state'
 
 type Freshness = Pick<
@@ -74,7 +77,7 @@ async function attempt<T>(work: () => Promise<T>, retry: MutationOptions['retry'
           : retry === true || failuresBefore < Number(retry)
       if (!again) throw error
       const failedAt = Date.now()
-      await new Promise((resolve) => setTimeout(resolve, waitBeforeRetry(failuresBefore)))
+      await pause(waitBeforeRetry(failuresBefore))
       // Android stops the clock of an app in the background: this is then the moment of its return.
       if (Date.now() - failedAt > TOO_LATE) throw error
     }
@@ -127,7 +130,7 @@ let isOnline = true
 
 onNetworkChange((state) => {
   const wasOnline = isOnline
-  isOnline = state.isConnected === true && state.isInternetReachable === true
+  isOnline = isReachableState(state)
   if (isOnline && !wasOnline) console.log('Network reconnected; the targeted app-data refresh follows')
 })
 

@@ -56,6 +56,7 @@ export const queryKeys = {
     ...departments,
     withCounts: (locationId?: Id) => departments.list({ withCounts: true, locationId }),
   },
+  taxes: family('taxes'),
   floors: family('floors'),
   tables: {
     ...tables,

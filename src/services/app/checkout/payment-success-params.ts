@@ -1,7 +1,7 @@
 import { sanitizeCartItems, sanitizeNumber } from '@/services/domain/cart/payment-context'
 import type { CartLine } from '@/types/cart'
 
-/** How the payment-success screen gets a payment: as route parameters, all of them text. */
+/** How the payment-success screen gets a payment: the fields of a hand-over, all of them text. */
 export interface PaymentSuccessParams {
   /** Of this payment: with a split, of the part. */
   amount?: string
@@ -11,8 +11,6 @@ export interface PaymentSuccessParams {
   reference?: string
   paymentId?: string
   pending?: string
-  /** Identity of a sale that is still to be recorded: the same after a reload, so that it is recorded once. */
-  clientTxnId?: string
   cartItems?: string
   customerId?: string
   customerName?: string

@@ -1,11 +1,15 @@
 import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
+import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
+import { assertManualRecordedPaymentPolicy } from '@/services/domain/payments/payment-policy'
 import {
   clientTxnIdOf,
   generateUniqueReference,
   type RecordedPayment,
 } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
-import { isDeviceOnline } from '@/services/domain/shared/copies'
+import { normalizeSplitPaymentMethod } from '@/services/domain/payments/split-methods'
+import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
+import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
@@ -13,7 +17,7 @@ import type { readPaymentSuccessParams } from './payment-success-params'
 import { waitForSnippePayment } from './snippe-payment'
 
 /** A payment as the payment screens hand it over. */
-export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams>
+export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams> & { clientTxnId: string }
 
 /** A recorded sale as a whole. With a split that is more than the part that was paid last. */
 export interface RecordedSale {
@@ -25,6 +29,8 @@ export interface RecordedSale {
   paymentMethod: string
 }
 
+type OnKept = (sale: RecordedSale) => void
+
 async function findRecorded({ paymentId, reference }: HandedOverPayment): Promise<RecordedPayment | null> {
   if (paymentId) return { id: paymentId, reference, isLocal: isLocalPaymentId(paymentId) }
   if (!reference) return null
@@ -34,40 +40,55 @@ async function findRecorded({ paymentId, reference }: HandedOverPayment): Promis
   return data && { id: data.id, reference, isLocal: false }
 }
 
-async function recordByHand(handedOver: HandedOverPayment, note = ''): Promise<RecordedPayment> {
-  const { amount, paymentType, paymentMethod, cartItems, customerId, discount, discountId } = handedOver
-  return recordMorePaymentOption(
+/** A sale that is paid with one payment. */
+async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale> {
+  const { pending, amount, paymentType, paymentMethod, cartItems, customerId, discountId } = handedOver
+  const origin = currentSaleOrigin()
+  const isAwaited = pending === 'snippe_mobile' || pending === 'snippe_session'
+  const paid = isAwaited ? await waitForSnippePayment(pending, handedOver) : null
+  const saleOf = (payment: RecordedPayment) => ({
+    payment,
+    reference: paid?.reference ?? payment.reference,
     amount,
-    paymentType,
-    paymentMethod || null,
-    note,
+    paymentMethod,
+  })
+  const details = {
+    amount,
     cartItems,
     customerId,
-    discount,
+    discountAmount: handedOver.discount,
     discountId,
-    await isDeviceOnline(),
-    handedOver.clientTxnId,
-  )
+    origin,
+    // The customer pays a gateway's reference once, however often it is handed over.
+    clientTxnId: paid ? clientTxnIdOf(paid.reference) : handedOver.clientTxnId,
+    isMoneyTaken: paid !== null,
+    onKept: (payment: RecordedPayment) => onKept(saleOf(payment)),
+  }
+  if (!paid && paymentMethod.toLowerCase() === 'cash') {
+    const reference = handedOver.reference || generateUniqueReference()
+    return saleOf(await storeCashPaymentInfo({ ...details, reference }))
+  }
+  const byHand = { paymentType, selectedNetwork: paymentMethod, note: paid?.note }
+  return saleOf(await recordMorePaymentOption({ ...details, ...byHand, isOnline: await isDeviceOnline() }))
 }
 
-function recordCash(handedOver: HandedOverPayment): Promise<RecordedPayment> {
-  const { amount, reference, customerId, discount, discountId, cartItems, clientTxnId } = handedOver
-  return storeCashPaymentInfo(
-    amount,
-    reference || generateUniqueReference(),
-    amount, // tendered
-    customerId,
-    discount,
-    discountId,
-    cartItems,
-    null,
-    clientTxnId,
-  )
+/**
+ * What speaks against a split is said before its first part is taken. Later a way of paying may still be refused, but
+ * never cash: a sale that has begun can always be paid to its end.
+ */
+async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: HandedOverPayment) {
+  const { results, totalAmount, ctx, hasNextPart } = useSplitPaymentStore.getState()
+  if (!hasNextPart() || results.some((part) => part.clientTxnId === clientTxnId)) return
+  const isFirst = results.length === 0
+  const isCash = normalizeSplitPaymentMethod({ amount: totalAmount, paymentType, paymentMethod }) === 'cash'
+  if (isFirst || !isCash) await assertManualRecordedPaymentPolicy(isCash ? 'Cash' : 'Split', totalAmount)
+  if (isFirst) await assertSufficientLocalVariationStock(ctx?.cartItems ?? [])
 }
 
 /** Null while other parts are due. */
-async function recordSplitPart(handedOver: HandedOverPayment): Promise<RecordedSale | null> {
+async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale | null> {
   const { paymentType, paymentMethod, clientTxnId } = handedOver
+  await assertPartAllowed(handedOver)
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({
     paymentType,
@@ -77,41 +98,29 @@ async function recordSplitPart(handedOver: HandedOverPayment): Promise<RecordedS
   })
   if (split.hasNextPart()) return null
   const { totalAmount: amount, results } = useSplitPaymentStore.getState()
-  const payment = await split.finalizeAll()
-  const methods = new Set(results.map((part) => part.paymentMethod))
-  return { payment, reference: payment?.reference ?? '', amount, paymentMethod: [...methods].join(', ') }
-}
-
-async function recordSale(handedOver: HandedOverPayment): Promise<RecordedSale | null> {
-  const { pending, reference, amount, paymentMethod } = handedOver
-  const sale = { amount, paymentMethod }
-  switch (pending) {
-    case 'recorded':
-      return { ...sale, payment: await findRecorded(handedOver), reference }
-    case 'split':
-      return recordSplitPart(handedOver)
-    case 'record': {
-      const isCash = paymentMethod.toLowerCase() === 'cash'
-      const payment = await (isCash ? recordCash(handedOver) : recordByHand(handedOver))
-      return { ...sale, payment, reference: payment.reference }
-    }
-    default: {
-      const paid = await waitForSnippePayment(pending, handedOver)
-      // The customer pays a reference once, however often this screen is loaded.
-      const { clientTxnId = clientTxnIdOf(paid.reference) } = handedOver
-      const payment = await recordByHand({ ...handedOver, clientTxnId }, paid.note)
-      return { ...sale, payment, reference: paid.reference }
-    }
-  }
+  const methods = [...new Set(results.map((part) => part.paymentMethod))].join(', ')
+  const saleOf = (payment: RecordedPayment) => ({
+    payment,
+    reference: payment.reference,
+    amount,
+    paymentMethod: methods,
+  })
+  const payment = await split.finalizeAll((kept) => onKept(saleOf(kept)))
+  if (!payment) throw new Error('Payment recording failed.')
+  return saleOf(payment)
 }
 
 /**
- * Does what is still to be done about a payment. Null when it was a part of a split and others are due. Throws what
- * the cashier is to read. Repeated for the same `clientTxnId`, it comes to the same sale.
+ * Does what is still to be done about a payment. `onKept` hears when the sale is safe on this device; the answer comes
+ * when the backend has been tried, and is null for a part of a split while others are due. Throws what the cashier is
+ * to read. Repeated for the same `clientTxnId`, it comes to the same sale.
  */
-export async function recordPayment(handedOver: HandedOverPayment): Promise<RecordedSale | null> {
-  const sale = await recordSale(handedOver)
-  if (sale && !sale.payment?.id && handedOver.pending !== 'recorded')
-    throw new Error('Payment recording failed.')
-  return sale
+export async function recordPayment(
+  handedOver: HandedOverPayment,
+  onKept: OnKept = () => undefined,
+): Promise<RecordedSale | null> {
+  const { pending, reference, amount, paymentMethod } = handedOver
+  if (pending === 'split') return recordSplitPart(handedOver, onKept)
+  if (pending !== 'recorded') return recordWhole(handedOver, onKept)
+  return { payment: await findRecorded(handedOver), reference, amount, paymentMethod }
 }

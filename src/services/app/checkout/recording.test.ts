@@ -1,14 +1,10 @@
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
 
-import { randomUUID } from 'node:crypto'
-
-import { router } from 'expo-router'
-
 import { createCart } from '@/services/domain/cart/cart-store'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
-import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'
-import { kvStorage } from '@/services/platform/kv-storage'
+import { getLocalVariationStock } from '@/services/platform/database/stock'
+import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -17,17 +13,18 @@ import type { CartLine } from '@/types/cart'
 import { anItem, aVariation } from '../../../../test/catalog'
 import { aSoda, type Soda, sodas, stockOnBackend, stockOnDevice } from '../../../../test/soda'
 import { until } from '../../../../test/until'
-import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
+import { findHandOver, keepHandOver, type KeptHandOver } from './kept-hand-over'
+import type { PaymentSuccessParams } from './payment-success-params'
 import { createRecording, type Progress } from './recording'
 
 let owner: string
 let soda: Soda
-let leave: jest.SpyInstance
+const leave = jest.fn()
 const split = useSplitPaymentStore.getState()
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
-  leave = jest.spyOn(router, 'replace').mockImplementation()
+  leave.mockClear()
   usePosRuntimePolicyStore.setState((state) => ({
     decision: { ...state.decision, mode: 'online-verified' },
     terminalLocked: false,
@@ -47,25 +44,33 @@ afterEach(async () => {
 
 const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
+interface Opening extends PaymentSuccessParams {
+  quantity?: number
+  /** Of the line. */
+  id?: string
+  again?: KeptHandOver
+}
+
 /** The screen opens for two sodas that are being paid. */
-function open({
-  quantity = 2,
-  id,
-  ...params
-}: PaymentSuccessParams & { quantity?: number; id?: string } = {}) {
+function open({ quantity = 2, id, again, ...given }: Opening = {}) {
   const cart = createCart()
   cart.getState().addItem(tea)
-  const handedOver = readPaymentSuccessParams({
+  const params = {
     ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
-    clientTxnId: randomUUID(),
-    ...params,
-    cartItems: [{ ...sodas(soda, quantity), id }] as unknown as CartLine[],
-  })
-  const recording = createRecording(handedOver, cart)
+    ...given,
+    cartItems: JSON.stringify([{ ...sodas(soda, quantity), id }]),
+  }
+  const handOver = again ?? findHandOver(keepHandOver(params))!
+  const recording = createRecording(handOver, { cart, router: { replace: leave }, alert: queueAlert })
   const close = recording.show()
   const recorded = () => until(async () => recording.progress.getState().sale)
+  const sent = () =>
+    until(async () => {
+      const { sale } = recording.progress.getState()
+      return sale?.payment?.isLocal === false ? sale : undefined
+    })
   const isAt = (step: Progress['step']) => until(async () => recording.progress.getState().step === step)
-  return { cart: cart.getState, clientTxnId: handedOver.clientTxnId, close, isAt, recorded }
+  return { cart: cart.getState, handOver, close, isAt, recorded, sent }
 }
 
 const readSales = async () => {
@@ -102,30 +107,31 @@ test('a cash sale is recorded with its receipt, and its goods leave the cart', a
 })
 
 test('what was not paid in cash is recorded as what it was', async () => {
-  await open({ paymentType: 'Cheque', paymentMethod: 'Cheque' }).recorded()
+  await open({ paymentType: 'Cheque', paymentMethod: 'Cheque' }).sent()
   expect(await readSales()).toMatchObject([{ payment_method: 'cheque', payment_items: [{ quantity: 2 }] }])
 })
 
 test('however often the screen opens for a payment, it is one sale', async () => {
   const first = open()
-  const again = { clientTxnId: first.clientTxnId }
-  const [sale, same] = await Promise.all([first.recorded(), open(again).recorded()])
-  const reloaded = await open(again).recorded()
-  kvStorage.remove('payment-success')
-  const forgotten = await open(again).recorded()
-  expect([same, reloaded, forgotten]).toEqual([sale, sale, sale])
+  const again = first.handOver
+  const [sale, same] = await Promise.all([first.sent(), open({ again }).sent()])
+  const reloaded = await open({ again: findHandOver(again.id)! }).recorded()
+  const beforeItsOutcomeWasKept = await open({ again }).sent()
+  expect([same, reloaded, beforeItsOutcomeWasKept]).toEqual([sale, sale, sale])
   expect(await readSales()).toHaveLength(1)
 })
 
 test('a sale that the backend did not get is as good, and reaches it later', async () => {
   await failNext(owner, 'POST', 'rpc/sync_offline_payment', 'drop')
   expect((await open().recorded()).payment).toMatchObject({ isLocal: true })
+  await until(async () => jest.mocked(console.warn).mock.calls.join().includes('[storeCashPaymentInfo]'))
   expect(await readSales()).toEqual([])
   await syncPendingOfflinePayments(owner)
   expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 2 }] }])
 })
 
-test('nobody waits for a slow backend, and the receipt comes when it has answered', async () => {
+/** The backend gets no sale until the answered function is called. */
+function holdSales() {
   const send = globalThis.fetch
   let letGo = () => undefined as void
   const held = new Promise<void>((resolve) => (letGo = resolve))
@@ -133,6 +139,11 @@ test('nobody waits for a slow backend, and the receipt comes when it has answere
     if (String(address).endsWith('sync_offline_payment')) await held
     return send(address, request)
   })
+  return letGo
+}
+
+test('nobody waits for a slow backend, and the receipt comes when it has answered', async () => {
+  const letGo = holdSales()
   const { cart, recorded } = open()
   expect((await recorded()).payment).toMatchObject({ isLocal: true })
   expect(cart().items).toEqual([])
@@ -141,20 +152,21 @@ test('nobody waits for a slow backend, and the receipt comes when it has answere
 })
 
 test('a refused sale says why, keeps the cart and can be tried again', async () => {
-  const { cart, isAt, recorded } = open({ quantity: 11 })
+  const { cart, isAt, sent } = open({ quantity: 11 })
   await isAt('failed')
   expect(cart().items).toHaveLength(1)
   await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 12 WHERE id = ?', [soda.variation.id])
   expect(await answer('Retry')).toBe(
     'Payment Not Completed: Insufficient stock for Soda. Available: 10, requested: 11.',
   )
-  await recorded()
+  await sent()
   expect(await readSales()).toHaveLength(1)
 })
 
 test('cancelling leads back to the cart, unless the cashier has left already', async () => {
-  open({ quantity: 11 })
+  const { handOver } = open({ quantity: 11 })
   await answer('Cancel')
+  expect(findHandOver(handOver.id)).toBeNull()
   expect(leave).toHaveBeenCalledWith('/(auth)/(tabs)')
   leave.mockClear()
   open({ quantity: 11 }).close()
@@ -163,10 +175,10 @@ test('cancelling leads back to the cart, unless the cashier has left already', a
 })
 
 test('the next cart is left alone', async () => {
-  const { cart, recorded } = open()
+  const { cart, sent } = open()
   cart().clearCart()
   cart().addItem(tea, null, 3)
-  await recorded()
+  await sent()
   expect(cart().items).toMatchObject([{ quantity: 3 }])
 })
 
@@ -177,13 +189,13 @@ describe('a split', () => {
     split.startEqual(2000, 3, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
     const first = open(part)
     await first.isAt('part paid')
-    await open({ ...part, clientTxnId: first.clientTxnId }).isAt('part paid')
+    await open({ again: first.handOver }).isAt('part paid')
     expect(first.cart().items).toHaveLength(1)
     await open({ ...part, paymentMethod: 'Cheque' }).isAt('part paid')
     const last = open(part)
-    const sale = await last.recorded()
+    const sale = await last.sent()
     expect(sale).toMatchObject({ amount: 2000, paymentMethod: 'Cash, Cheque' })
-    expect(await open({ ...part, clientTxnId: last.clientTxnId }).recorded()).toEqual(sale)
+    expect(await open({ again: findHandOver(last.handOver.id)! }).recorded()).toEqual(sale)
     const parts = [{ amount: 666.66 }, { amount: 666.66 }, { amount: 666.68 }]
     expect(await readSales()).toMatchObject([{ amount: 2000, payment_parts: parts }])
   })
@@ -195,8 +207,48 @@ describe('a split', () => {
     split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
     await open({ ...part, id }).isAt('part paid')
     const last = open({ ...part, id })
-    await last.recorded()
+    await last.sent()
     expect(last.cart().items).toHaveLength(left)
+  })
+
+  const startInTwo = () => split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
+  async function sellElsewhere() {
+    const { id } = soda.variation
+    await supabase.from('pos_variations').update({ stock_quantity: 1 }).eq('id', id).throwOnError()
+    await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 1 WHERE id = ?', [id])
+  }
+  const lock = async () => usePosRuntimePolicyStore.setState({ terminalLocked: true })
+  const obstacles = [
+    { what: 'the goods are sold elsewhere', happen: sellElsewhere, left: 0 },
+    { what: 'the policy forbids selling', happen: lock, left: 8 },
+  ]
+
+  test.each(obstacles)('is recorded although $what between its parts', async ({ happen, left }) => {
+    startInTwo()
+    await open(part).isAt('part paid')
+    await happen()
+    await open(part).sent()
+    expect(await readSales()).toMatchObject([{ amount: 2000, payment_items: [{ quantity: 2 }] }])
+    expect(await getLocalVariationStock(soda.variation.id)).toMatchObject({ available: left })
+  })
+
+  test.each(obstacles)('takes no money when $what before its first part', async ({ happen }) => {
+    startInTwo()
+    await happen()
+    open(part)
+    expect(await answer('Cancel')).toMatch(/^Payment Not Completed/)
+    expect(split.paidAmount()).toBe(0)
+  })
+
+  test('is over as soon as it is kept, so that the next sale is no part of it', async () => {
+    const letGo = holdSales()
+    startInTwo()
+    await open(part).isAt('part paid')
+    const last = open(part)
+    await last.recorded()
+    expect(useSplitPaymentStore.getState().isActive).toBe(false)
+    letGo()
+    await last.sent()
   })
 
   test('that has ended meanwhile takes no part', async () => {
@@ -206,9 +258,9 @@ describe('a split', () => {
 })
 
 test('a payment that was recorded before is found by its number, else by its reference', async () => {
-  const { payment, reference } = await open().recorded()
+  const { payment, reference } = await open().sent()
   const find = async (params: PaymentSuccessParams) =>
-    (await open({ pending: '0', clientTxnId: undefined, ...params }).recorded()).payment
+    (await open({ pending: '0', ...params }).recorded()).payment
   expect(await find({ reference })).toEqual(payment)
   expect(await find({ reference: 'REZ0' })).toBeNull()
   goOffline()

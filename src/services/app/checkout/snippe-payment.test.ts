@@ -1,5 +1,6 @@
 import { openShop, signInNewOwner } from '../../../../test/owner-session'
 
+import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
@@ -83,16 +84,14 @@ test.each([
   },
 )
 
-test('what a customer has paid once is one sale, however often the screen is loaded', async () => {
+test('what a customer has paid once is one sale, never refused, however often it is handed over', async () => {
   statuses = ['completed']
   openShop()
-  const { decision } = usePosRuntimePolicyStore.getState()
-  usePosRuntimePolicyStore.setState({
-    decision: { ...decision, mode: 'online-verified' },
-    terminalLocked: false,
-  })
+  // Locked since the customer was asked to pay
+  usePosRuntimePolicyStore.setState({ terminalLocked: true })
   const payment = { ...push, amount: '500', paymentType: 'M-Pesa', pending: 'snippe_mobile' }
-  const sale = await recordPayment(readPaymentSuccessParams(payment))
+  const handOver = () => ({ ...readPaymentSuccessParams(payment), clientTxnId: randomUUID() })
+  const sale = await recordPayment(handOver())
   expect(sale).toMatchObject({ reference: 'SN-1', payment: { id: expect.any(Number) } })
-  expect(await recordPayment(readPaymentSuccessParams(payment))).toEqual(sale)
+  expect(await recordPayment(handOver())).toEqual(sale)
 })

@@ -3,6 +3,7 @@ import {
   fetchSnippeSessionStatus,
 } from '@/services/domain/payments/snippe/snippe-service'
 import { openAddress } from '@/services/platform/device/links'
+import { pause } from '@/utils/time'
 
 import type { PaymentSuccessParams } from './payment-success-params'
 
@@ -29,13 +30,11 @@ const kinds = {
   },
 } as const
 
-const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
-
 /** Settles when the customer has paid. Throws, in words for the cashier, when that will not happen any more. */
 export async function waitForSnippePayment(
   kind: keyof typeof kinds,
   params: Pick<PaymentSuccessParams, 'snippePaymentReference' | 'snippeSessionReference'>,
-  wait = sleep,
+  wait = pause,
 ): Promise<{ reference: string; note: string }> {
   const { referenceIn, missing, name, note, fetchStatus } = kinds[kind]
   const reference = params[referenceIn]

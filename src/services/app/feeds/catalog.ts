@@ -1,45 +1,52 @@
-import { createSafeRealtimeChannelName } from '@/services/platform/realtime-channels'
-import { supabase } from '@/services/platform/supabase'
-
+import { watchCatalog } from '@/services/app/catalog-catch-up'
+import { findShownVariations, publishStock } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
-import { isCatalogSnapshotRefreshInFlight } from '@/services/app/catalog-snapshot-service'
+import { whenCatalogReadEnded } from '@/services/app/catalog-snapshot-service'
+import { followChanges, type RowChange } from '@/services/platform/change-feed'
+import {
+  type BackendVariation,
+  commitStockChanges,
+  differsBeyondStock,
+} from '@/services/platform/database/backend-stock'
+import { appEvents } from '@/services/platform/events'
+import type { ItemVariation } from '@/types/catalog'
 
-/** Counted from the first change, so that a steady stream of changes is answered too. */
-const COLLECTING_MS = 250
+const LOCATION_TABLES = ['pos_items', 'pos_categories', 'pos_departments', 'pos_discounts'] as const
 
-/** Answers a burst of changes with one refresh. Two never run at once. */
-export function collectChanges(refresh: () => Promise<unknown>, isRunningElsewhere: () => boolean) {
-  let isActive = true
-  let isRefreshing = false
-  let isPending = false
-  let timer: ReturnType<typeof setTimeout> | null = null
+/** The screens have columns that the device does not keep, and may lag behind an edit made here. */
+function isShownAs(row: BackendVariation, shown?: ItemVariation): boolean {
+  if (!shown) return false
+  return !differsBeyondStock(
+    row,
+    { ...shown },
+    Object.keys(row).filter((field) => field in shown),
+  )
+}
 
-  function onChange() {
-    if (!isActive) return
-    isPending = true
-    if (!timer && !isRefreshing) timer = setTimeout(answerChanges, COLLECTING_MS)
-  }
-
-  async function answerChanges() {
-    timer = null
-    isRefreshing = true
-    // Such a refresh is joined, but it may have read the changed table before the change: another one must follow.
-    isPending = isRunningElsewhere()
-    try {
-      await refresh()
-    } catch (error) {
-      console.warn('[CatalogRealtime] Catalog refresh failed:', error)
-    }
-    isRefreshing = false
-    if (isPending) onChange()
-  }
-
-  return {
-    onChange,
-    stop() {
-      isActive = false
-      if (timer) clearTimeout(timer)
-    },
+/**
+ * False when more than the stock of variations has changed; a stock that can be taken is taken all the same. Every sale
+ * in the shop comes by here.
+ */
+async function takeStockChanges(changes: RowChange[], userId: string, locationId: string): Promise<boolean> {
+  const updates = changes.filter(
+    ({ table, eventType, errors }) => table === 'pos_variations' && eventType === 'UPDATE' && !errors?.length,
+  )
+  if (updates.length === 0) return false
+  const latest = new Map(updates.map((change) => change.new as BackendVariation).map((row) => [row.id, row]))
+  try {
+    // A read under way may have passed these rows before they changed, and would write its stock over theirs.
+    await whenCatalogReadEnded(userId, locationId)
+    const written = await commitStockChanges([...latest.values()], locationId)
+    if (!written) return false
+    const shown = findShownVariations(written, locationId)
+    publishStock(written)
+    return (
+      updates.length === changes.length &&
+      (!shown || written.every((row) => isShownAs(row, shown.get(row.id))))
+    )
+  } catch (error) {
+    console.warn('[CatalogRealtime] A stock could not be taken; refreshing instead:', error)
+    return false
   }
 }
 
@@ -51,31 +58,32 @@ interface CatalogFeed {
 
 /**
  * Reloads the catalog when it is changed elsewhere, and whenever the feed has become live: nobody told of what
- * changed before. Gives the function that ends this.
+ * changed before. A change of stock alone is taken as it comes. Gives the function that ends this.
  */
 export function subscribeToCatalogChanges({
   userId,
   locationId,
   refresh = refreshAndPublishCatalogSnapshot,
 }: CatalogFeed): () => void {
-  const { onChange, stop } = collectChanges(
-    () => refresh(userId, locationId),
-    () => isCatalogSnapshotRefreshInFlight(userId, locationId),
-  )
-  const channel = supabase.channel(createSafeRealtimeChannelName(`catalog-${locationId}`))
+  const watch = watchCatalog(userId, locationId, refresh)
   const filter = `location_id=eq.${locationId}`
-  for (const table of ['pos_items', 'pos_categories', 'pos_departments', 'pos_discounts']) {
-    channel.on('postgres_changes', { event: '*', schema: 'public', table, filter }, onChange)
-  }
-  channel.on('postgres_changes', { event: '*', schema: 'public', table: 'pos_variations' }, onChange)
-  // Joining the channel is not enough: the backend begins to follow the tables a moment later.
-  channel.on('system', {}, ({ extension, status }) => {
-    if (extension === 'postgres_changes' && status === 'ok') onChange()
+  const stopFollowing = followChanges({
+    name: `catalog-${locationId}`,
+    tables: [...LOCATION_TABLES.map((table) => ({ table, filter })), { table: 'pos_variations' }],
+    async onBurst({ changes, mayHaveMissed }) {
+      if (mayHaveMissed) watch.setLive(true)
+      if (mayHaveMissed || !(await takeStockChanges(changes, userId, locationId))) watch.requestRefresh()
+      await watch.answer()
+    },
+    onStatus(status) {
+      if (status !== 'SUBSCRIBED') watch.setLive(false)
+    },
   })
-  channel.subscribe()
+  const stopListening = appEvents.on('STOCK_CORRECTED', (change) => publishStock([change]))
 
   return () => {
-    stop()
-    void supabase.removeChannel(channel)
+    watch.end()
+    stopFollowing()
+    stopListening()
   }
 }

@@ -3,19 +3,42 @@ import {
   executeSelectParamQuery,
   getPendingSyncItems,
   safeExecuteQuery,
-  type SyncQueueItem,
 } from '@/services/platform/database/engine'
+import { takeAnsweredStock } from '@/services/platform/database/backend-stock'
+import { listWaitingChanges } from '@/services/platform/database/outbox'
+import { isStockCount, isStockLeftBySale } from '@/services/platform/database/stock-sequence'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
-import { parseJsonRecord } from '@/utils/json'
 
-import { NotYet, pushInOrder, serializeSyncError } from '@/services/platform/push-pending'
+import {
+  findSignedInUser,
+  isRefusal,
+  NotYet,
+  pushInOrder,
+  serializeSyncError,
+} from '@/services/platform/push-pending'
 
-type LocalMovement = Database['public']['Tables']['inventory_movements']['Row']
+type LocalMovement = Database['public']['Tables']['inventory_movements']['Row'] & { sequence: number }
+
+async function markMovementSynced({ id, variation_id }: LocalMovement, stock?: number | null): Promise<void> {
+  const corrected = await writeTransaction(async (tx) => {
+    const { changes } = await tx.run(
+      `UPDATE inventory_movements SET sync_status = 'synced', last_sync_error = NULL
+       WHERE id = ? AND sync_status = 'pending'`,
+      [id],
+    )
+    return changes > 0 && stock != null ? takeAnsweredStock(tx, variation_id, stock) : null
+  })
+  if (corrected) appEvents.emit('STOCK_CORRECTED', corrected)
+}
 
 async function pushMovement(movement: LocalMovement): Promise<void> {
-  const { error } = await supabase.rpc('record_inventory_movement', {
+  if (movement.user_id && movement.user_id !== (await findSignedInUser()))
+    throw new NotYet('Waits for its owner to sign in')
+  const { data, error } = await supabase.rpc('record_inventory_movement', {
     p_variation_id: movement.variation_id,
     p_movement_type: movement.movement_type,
     p_quantity_delta: Number(movement.quantity_delta),
@@ -30,10 +53,7 @@ async function pushMovement(movement: LocalMovement): Promise<void> {
     p_occurred_at: movement.created_at,
   })
   if (error) throw error
-  await safeExecuteQuery(
-    "UPDATE inventory_movements SET sync_status = 'synced', last_sync_error = NULL WHERE id = ?",
-    [movement.id],
-  )
+  await markMovementSynced(movement, (data as { stock_quantity?: number | null } | null)?.stock_quantity)
 }
 
 async function markMovementSyncFailure({ id }: LocalMovement, error: unknown): Promise<void> {
@@ -45,32 +65,12 @@ async function markMovementSyncFailure({ id }: LocalMovement, error: unknown): P
   )
 }
 
-type OutboxChange = Pick<SyncQueueItem, 'table_name' | 'operation' | 'data'>
-
-/**
- * The stock that a sale left on this device, as an absolute number. It must never be sent: the sale's movement
- * tells the difference, and the number would undo what other registers sold meanwhile.
- */
-export function isStockLeftBySale({ table_name, operation, data }: OutboxChange): boolean {
-  if (table_name !== 'pos_variations' || operation.toLowerCase() !== 'update') return false
-  const fields = Object.keys(parseJsonRecord(data) ?? {})
-  return fields.sort().join() === 'id,stock_quantity,updated_at'
-}
-
-/** The stock as somebody counted or entered it. */
-const isStockEdit = (item: OutboxChange): boolean =>
-  item.table_name === 'pos_variations' &&
-  !isStockLeftBySale(item) &&
-  parseJsonRecord(item.data)?.stock_quantity !== undefined
-
-const readVariationChanges = () => getPendingSyncItems(['pos_variations'])
-
 /**
  * Until the backend knows every movement of a variation, the outbox row keeps its stock here from being replaced by
  * the backend's, which is still too high.
  */
 async function completeStockLeftBySales(): Promise<void> {
-  const ids = (await readVariationChanges()).filter(isStockLeftBySale).map(({ id }) => id)
+  const ids = (await getPendingSyncItems(['pos_variations'])).filter(isStockLeftBySale).map(({ id }) => id)
   if (ids.length === 0) return
   await safeExecuteQuery(
     `UPDATE sync_queue SET status = 'complete' WHERE id IN (SELECT value FROM json_each(?))
@@ -79,43 +79,56 @@ async function completeStockLeftBySales(): Promise<void> {
   )
 }
 
-// The backend must see a variation's movements and the edits of its stock in the order in which they were made. An
-// edit sent too late would undo the sales after it; sent too early, the sales before it would be taken off again.
+const listWaitingCounts = async () => (await listWaitingChanges(['pos_variations'])).filter(isStockCount)
 
-/** When the stock of each variation was first edited here, where the backend does not know of it yet. */
-export async function readEditTimes(): Promise<Map<string, string>> {
-  // These edits are never sent then: nothing may wait for them.
+/** By variation, the place of its first count that the backend does not know yet. Later movements wait for it. */
+export async function readWaitingCounts(): Promise<Map<string, number>> {
+  // Counts are never sent then: nothing may wait for them.
   if (!settings.performanceFeatures.catalogQueueSync) return new Map()
-  const edits = (await readVariationChanges()).filter(isStockEdit)
-  return new Map(edits.reverse().map(({ record_id, created_at }) => [record_id, created_at]))
+  const counts = await listWaitingCounts()
+  return new Map(counts.reverse().map(({ record_id, sequence }) => [record_id, sequence]))
 }
+
+/** For a variation whose stock has just been set on the backend: what was counted before is out of date. */
+export async function dropWaitingCounts(variationId: string): Promise<void> {
+  const counts = (await listWaitingCounts()).filter(({ record_id }) => record_id === variationId)
+  await safeExecuteQuery(
+    `UPDATE sync_queue SET data = json_remove(data, '$.stock_quantity') WHERE id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(counts.map(({ id }) => id))],
+  )
+}
+
+const isAfter = ({ sequence }: LocalMovement, count = Infinity) => sequence > count
 
 const readPendingMovements = (where = '', values: string[] = []) =>
   executeSelectParamQuery<LocalMovement>(
-    `SELECT * FROM inventory_movements WHERE sync_status = 'pending' ${where} ORDER BY created_at, rowid`,
+    `SELECT * FROM inventory_movements WHERE sync_status = 'pending' ${where} ORDER BY sequence, rowid`,
     values,
   )
 
 /**
- * Call it before the backend's stock of the variation is set to a number that was found here, now or at the given time:
- * what was sold before would be taken off it again. Throws when a movement is left.
+ * Call it before the backend's stock of the variation is set to a number that was found here, now or at the given place
+ * in the sequence: what was sold before would be taken off it again. Throws when a movement is left.
  */
-export async function sendMovementsBefore(variationId: string, time?: string): Promise<void> {
-  // Without a time, all of them: the clock may have been set back since.
-  const earlier = await (time
-    ? readPendingMovements('AND variation_id = ? AND created_at <= ?', [variationId, time])
-    : readPendingMovements('AND variation_id = ?', [variationId]))
-  const sent = await pushInOrder(earlier, pushMovement, markMovementSyncFailure)
-  if (sent < earlier.length) throw new NotYet('Waits for stock movements made before it')
+export async function sendMovementsBefore(variationId: string, sequence?: number): Promise<void> {
+  const waiting = await readPendingMovements('AND variation_id = ?', [variationId])
+  const earlier = waiting.filter((movement) => !isAfter(movement, sequence))
+  if (earlier.length === 0) return
+  const count = (await readWaitingCounts()).get(variationId)
+  if (earlier.some((movement) => isAfter(movement, count)))
+    throw new NotYet('Waits for a count made before it')
+  let trouble: unknown
+  const sent = await pushInOrder(earlier, pushMovement, (movement, error) => {
+    if (!isRefusal(error)) trouble = error
+    return markMovementSyncFailure(movement, error)
+  })
+  if (sent < earlier.length) throw trouble ?? new NotYet('Waits for stock movements made before it')
 }
 
 async function pushPendingMovements(userId: string) {
   const movements = await readPendingMovements()
-  const editTimes = await readEditTimes()
-  const free = movements.filter(({ variation_id, created_at }) => {
-    const editedAt = editTimes.get(variation_id)
-    return !editedAt || created_at <= editedAt
-  })
+  const counts = await readWaitingCounts()
+  const free = movements.filter((movement) => !isAfter(movement, counts.get(movement.variation_id)))
   const synced = await pushInOrder(free, pushMovement, markMovementSyncFailure)
   await completeStockLeftBySales()
   console.log(`[syncPendingInventoryMovements] user=${userId} synced=${synced}/${movements.length}`)

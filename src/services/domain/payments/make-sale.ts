@@ -1,36 +1,66 @@
+import { getCachedUserId } from '@/services/platform/database/engine'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { appEvents } from '@/services/platform/events'
+import { getNetworkStatus } from '@/services/platform/network-probe'
+import { messageOf } from '@/utils/errors'
+import { createSingleFlight } from '@/utils/single-flight'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { type PaymentAttributionOverride, resolvePaymentTeamContext } from './attribution'
-import { getNetworkStatus } from '@/services/platform/network-probe'
 import { storeOfflinePayment } from './offline-payment-store'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
-import { messageOf } from '@/services/platform/push-pending'
 import { sendEarlierSales, sendSale } from './send-sale'
 import { flushInventoryMovementsBestEffort } from './stock'
 
-export interface Sale {
+/** Whose sale it is, and where it is made. */
+export interface SaleOrigin {
+  userId: string | null
+  locationId: string | null
+}
+
+/** Take it before the first wait: a refused session signs the register out at any moment. */
+export const currentSaleOrigin = (): SaleOrigin => ({
+  userId: getCachedUserId(),
+  locationId: getCurrentLocationId(),
+})
+
+/** What every recorder takes. */
+export interface SaleDetails {
+  amount: number
+  cartItems?: readonly SaleLine[]
+  customerId?: string | null
+  discountAmount?: number
+  discountId?: string | null
+  /** False when the caller knows that the backend is out of reach. */
+  isOnline?: boolean
+  attribution?: PaymentAttributionOverride | null
+  /**
+   * Whoever may have to repeat a recording (after a failure, a reload, a double tap) makes one before the first try and
+   * passes the same again. The sale is then completed, never made twice.
+   */
+  clientTxnId?: string
+  /** From a caller that waits for something first, such as a gateway. */
+  origin?: SaleOrigin
+  /** The customer has paid, and that cannot be undone: neither the policy nor the stock refuses the sale any more. */
+  isMoneyTaken?: boolean
+  /** The sale can no longer be lost. The recorder's answer follows when the backend has been tried. */
+  onKept?: (payment: RecordedPayment) => void
+}
+
+interface Sale extends SaleDetails {
   /** The recorder's name, for the log. */
   tag: string
   /** The columns in which one way of paying differs from another. */
   payment: {
     reference: string
-    amount: number
     api_source: PaymentApiSource
     payment_method: string
     [column: string]: unknown
   }
-  lines: readonly SaleLine[]
-  attribution?: PaymentAttributionOverride | null
   /** Throws unless this register may take the payment now. */
   assertAllowed?: () => Promise<void>
-  /** False when the caller knows that the backend is out of reach. */
-  isOnline: boolean
-  /** What an earlier try to record the same sale is found by. */
-  clientTxnId?: string
 }
 
 // A sale is first kept on this device, whole, and then sent. Wherever the network or the app ends in between, the next
@@ -46,28 +76,44 @@ async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null
   return payment && { ...payment, isLocal: true }
 }
 
-async function keepSale(sale: Sale, clientTxnId: string): Promise<RecordedPayment> {
-  const { tag, payment, lines, attribution, assertAllowed } = sale
-  await assertAllowed?.()
-  const items = normalizeCartItemsForPayment(lines).filter((line) => line.item_id && line.variation_id)
-  if (items.length === 0 && lines.length > 0) {
+function soldItemsOf({ cartItems = [], payment }: Sale): SaleLine[] {
+  const items = normalizeCartItemsForPayment(cartItems).filter((line) => line.item_id && line.variation_id)
+  if (items.length === 0 && cartItems.length > 0) {
     const method = payment.payment_method
     console.warn(`No valid payment items to insert for ${method} payment (missing variation_id/item_id)`)
   }
-  const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(tag, attribution)
+  return items
+}
+
+async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Promise<RecordedPayment> {
+  const { isMoneyTaken } = sale
+  const userId = origin.userId ?? (await getCurrentUserId())
+  if (!userId) throw new Error('Authentication required')
+  if (!isMoneyTaken) await sale.assertAllowed?.()
+  const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(sale.tag, sale.attribution)
   const now = new Date().toISOString()
   const row = {
     created_at: now,
     updated_at: now,
-    ...payment,
+    ...sale.payment,
+    amount: sale.amount,
+    customer_id: sale.customerId || null,
+    discount_amount: sale.discountAmount ?? 0,
+    discount_id: sale.discountId ?? null,
     client_txn_id: clientTxnId,
-    user_id: (await getCurrentUserId()) ?? undefined,
+    user_id: userId,
     team_member_id: teamMemberId,
     shift_log_id: shiftLogId,
-    location_id: getCurrentLocationId(),
-    sync_status: 'pending',
+    location_id: origin.locationId,
   }
-  return storeOfflinePayment(row, items)
+  const items = soldItemsOf(sale)
+  try {
+    return await storeOfflinePayment(row, items, { isMoneyTaken })
+  } catch (error) {
+    if (getCachedUserId() === userId) throw error
+    // A sign-out has taken the catalog away meanwhile, and with it the screen on which the cashier could try again.
+    return storeOfflinePayment(row, items, { isMoneyTaken: true })
+  }
 }
 
 const ANNOUNCE_AFTER_MS = 500
@@ -92,7 +138,7 @@ async function sendAndAnnounce(kept: RecordedPayment, { tag, payment }: Sale): P
 /** Sends a sale that is kept here, but lets nobody wait for a backend that is out of reach. */
 async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPayment> {
   void flushInventoryMovementsBestEffort()
-  if (!sale.isOnline) return kept
+  if (sale.isOnline === false) return kept
   const sent = sendAndAnnounce(kept, sale)
   const answerWithoutBackend = async () => {
     if ((await getNetworkStatus()).isConnected) return sent
@@ -102,23 +148,20 @@ async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPa
   return Promise.race([sent, answerWithoutBackend()])
 }
 
-const running = new Map<string, Promise<RecordedPayment>>()
+const keeping = createSingleFlight<RecordedPayment>()
+const sending = createSingleFlight<RecordedPayment>()
 
-async function record(sale: Sale, clientTxnId: string): Promise<RecordedPayment> {
+/** Two calls for one sale, such as a double tap makes, are one recording. */
+export async function makeSale(sale: Sale): Promise<RecordedPayment> {
+  const { origin = currentSaleOrigin(), clientTxnId = generateClientTxnId() } = sale
+  const keepOnce = async () =>
+    (sale.clientTxnId ? await findKeptSale(clientTxnId) : null) ?? keepSale(sale, clientTxnId, origin)
   try {
-    const known = sale.clientTxnId ? await findKeptSale(clientTxnId) : null
-    return await finishSale(known ?? (await keepSale(sale, clientTxnId)), sale)
+    const kept = await keeping.run(keepOnce, clientTxnId)
+    sale.onKept?.(kept)
+    return await sending.run(() => finishSale(kept, sale), clientTxnId)
   } catch (error) {
     console.error(`[${sale.tag}]`, error)
     throw error
   }
-}
-
-/** Two calls for one sale, such as a double tap makes, are one recording. */
-export function makeSale(sale: Sale): Promise<RecordedPayment> {
-  const clientTxnId = sale.clientTxnId ?? generateClientTxnId()
-  const recording =
-    running.get(clientTxnId) ?? record(sale, clientTxnId).finally(() => running.delete(clientTxnId))
-  running.set(clientTxnId, recording)
-  return recording
 }

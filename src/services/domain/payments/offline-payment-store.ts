@@ -26,7 +26,8 @@ function startLog() {
 type Log = ReturnType<typeof startLog>
 
 async function storePayment(tx: SqliteConnection, row: OfflinePayment, log: Log): Promise<number> {
-  log.note('info', 'insert payment', row)
+  // The callback address holds a secret.
+  log.note('info', 'insert payment', { ...row, callback: undefined })
   try {
     const id = await insertPayment(tx, row)
     log.note('info', 'payment inserted', { id })
@@ -63,6 +64,7 @@ const madeHere = (table_name: string, data: { id: string | number }): LocalChang
 export async function storeOfflinePayment(
   payment: OfflinePayment,
   cartLines: readonly SaleLine[] = [],
+  { isMoneyTaken = false } = {},
 ): Promise<RecordedPayment> {
   const log = startLog()
   const now = new Date()
@@ -77,7 +79,7 @@ export async function storeOfflinePayment(
       await storeItems(tx, paymentId, itemRows, log)
       const made = [madeHere('payments', { ...row, id: paymentId })]
       await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
-      await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now })
+      await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now, isMoneyTaken })
       await log.write(tx)
       return paymentId
     })
@@ -86,7 +88,7 @@ export async function storeOfflinePayment(
     console.error('storeOfflinePayment error', error)
     void log.writeAlone()
     // Whatever else is wrong, the cashier is told first what is not in stock. Asked only now, a good sale need not wait.
-    await assertSufficientLocalVariationStock(lines)
+    if (!isMoneyTaken) await assertSufficientLocalVariationStock(lines)
     throw error
   }
 }

@@ -165,8 +165,11 @@ test('a sale that took the number of the one on its way, after a sign-out, keeps
   expect(arrived[0]!.payment_items).toHaveLength(2)
 })
 
-test('a sale of another owner is not given to the one who is signed in', async () => {
-  const sale = await sellOffline({ user_id: randomUUID() })
+test.each([
+  { of: 'another owner', user_id: randomUUID() },
+  { of: 'nobody', user_id: null },
+])('a sale of $of is not given to the one who is signed in', async ({ user_id }) => {
+  const sale = await sellOffline({ user_id })
   expect(await syncPendingOfflinePayments(userId)).toEqual({ syncedPayments: 0, syncedItems: 0 })
   expect((await readRemote()).filter(({ reference }) => reference === sale.reference)).toEqual([])
   expect(await readLocal(sale.id)).toMatchObject({ sync_status: 'pending' })

@@ -10,11 +10,18 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database, Json } from '@/types/database'
 
 import { LocationFallbackService } from '../location-fallback-service'
-import { findSignedInUser, isRefusal, NotYet, pushInOrder, serializeSyncError } from '@/services/platform/push-pending'
+import {
+  findSignedInUser,
+  isRefusal,
+  NotYet,
+  pushInOrder,
+  serializeSyncError,
+} from '@/services/platform/push-pending'
+import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 
 type Tables = Database['public']['Tables']
 /** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
-type LocalPayment = Tables['payments']['Row']
+type LocalPayment = Tables['payments']['Row'] & WithWaitingLinks & { missing_links?: number }
 type LocalPaymentItem = Tables['payment_items']['Row']
 
 // A sale names its member and shift only as far as the backend has them. A look-up without an answer must not cost the
@@ -84,7 +91,7 @@ async function buildPaymentSyncPayload(payment: LocalPayment, userId: string, lo
     payment_status: payment.payment_status || 'completed',
     created_at: payment.created_at || now,
     updated_at: payment.updated_at || now,
-    user_id: payment.user_id || userId,
+    user_id: payment.user_id,
     payment_method: payment.payment_method || null,
     customer_id: payment.customer_id || null,
     discount_amount: Number(payment.discount_amount) || 0,
@@ -145,7 +152,8 @@ export async function markLocalPaymentSynced({
   id,
   client_txn_id,
   updated_at,
-}: Pick<LocalPayment, 'id' | 'client_txn_id' | 'updated_at'>): Promise<void> {
+  waiting_links = 0,
+}: Pick<LocalPayment, 'id' | 'client_txn_id' | 'updated_at' | 'waiting_links'>): Promise<void> {
   const synced = "sync_status = 'synced', last_sync_error = NULL, last_sync_attempt_at = ?"
   const now = new Date().toISOString()
   await writeTransaction(async (tx) => {
@@ -154,6 +162,7 @@ export async function markLocalPaymentSynced({
       client_txn_id,
     ])
     if (!isSameSale) return
+    await tx.run('UPDATE payments SET missing_links = ? WHERE id = ?', [waiting_links, id])
     await tx.run(`UPDATE payment_items SET ${synced} WHERE payment_id = ?`, [now, String(id)])
     const { changes } = await tx.run(`UPDATE payments SET ${synced} WHERE id = ? AND updated_at IS ?`, [
       now,
@@ -183,17 +192,18 @@ async function giveClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
 }
 
 /** Throws when they cannot be read: a sale must not be sent, and counted as sent, without its lines. */
-const readPendingItems = (paymentId: number) =>
+const readItemsToSend = ({ id, missing_links = 0 }: LocalPayment) =>
   writeTransaction((tx) =>
-    tx.all<LocalPaymentItem>("SELECT * FROM payment_items WHERE payment_id = ? AND sync_status = 'pending'", [
-      String(paymentId),
-    ]),
+    tx.all<LocalPaymentItem>(
+      "SELECT * FROM payment_items WHERE payment_id = ? AND (sync_status = 'pending' OR ? > 0)",
+      [String(id), missing_links],
+    ),
   )
 
 /** Answers the number of lines that went with the payment. */
 async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
   const payment = await giveClientTxnId(stored)
-  const items = await readPendingItems(payment.id)
+  const items = await readItemsToSend(payment)
   const p_payment = await buildPaymentSyncPayload(payment, userId, lookUps)
   // The look-ups take time, and the backend gives what it is sent to whoever is signed in by then.
   if ((await findSignedInUser()) !== p_payment.user_id) throw new NotYet('Waits for its owner to sign in')
@@ -212,7 +222,9 @@ async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUp
 async function pushPendingPayments(userId: string) {
   await ensureDatabaseReady()
   const payments = await executeSelectParamQuery<LocalPayment>(
-    "SELECT * FROM payments WHERE sync_status = 'pending' ORDER BY created_at, id",
+    `SELECT *, ${waitingLinks} AS waiting_links FROM payments
+     WHERE sync_status = 'pending' OR (missing_links > 0 AND missing_links > ${waitingLinks})
+     ORDER BY created_at, id`,
   )
   const lookUps = createLookUps(userId)
   let syncedItems = 0

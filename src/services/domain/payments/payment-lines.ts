@@ -11,13 +11,13 @@ type Fields =
   | 'total_price'
   | 'modifiers'
 
-/** A sold line as its caller holds it: from the cart, a ticket, the history or a route's parameters. */
+/** A sold line as its caller holds it: from the cart, a ticket, the history or a hand-over. */
 export type SaleLine = { readonly [Field in Fields]?: unknown }
 
 export interface NormalizedSaleLine {
   item_id?: string
   variation_id?: string
-  /** Whole units, at least one. */
+  /** Above 0. What is sold by weight or length has a fraction. */
   quantity: number
   price_per_unit: number
   /** After the line's discount. */
@@ -28,7 +28,8 @@ export interface NormalizedSaleLine {
 const toId = (value: unknown): string | undefined => (value ? String(value) : undefined)
 
 export function normalizeCartItemForPayment<Line extends SaleLine>(line: Line): Line & NormalizedSaleLine {
-  const quantity = Math.max(1, Math.floor(Number(line.quantity ?? 1)) || 1)
+  const given = Number(line.quantity)
+  const quantity = Number.isFinite(given) && given > 0 ? given : 1
   const price_per_unit = Number(line.customPrice ?? line.price_per_unit ?? line.price) || 0
   // A line that is given away has a total of 0: only a missing one is worked out.
   const total = Number(line.totalPrice ?? line.total_price ?? NaN)
@@ -36,7 +37,7 @@ export function normalizeCartItemForPayment<Line extends SaleLine>(line: Line): 
     ...line,
     item_id: toId(line.item_id ?? line.itemId),
     variation_id: toId(line.variation_id ?? line.variationId),
-    quantity: Number.isFinite(quantity) ? quantity : 1,
+    quantity,
     price_per_unit,
     total_price: Number.isFinite(total) ? total : price_per_unit * quantity,
     modifiers: Array.isArray(line.modifiers) ? line.modifiers : [],

@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto'
 import { normalizeCartItemForPayment } from './payment-lines'
 import {
   creditSaleColumns,
+  gatewayColumns,
   generateHash,
   generateUniqueReference,
   getCardProvider,
@@ -23,6 +24,12 @@ test('a reference is the end of the clock and a number of four digits', () => {
 test('the gateway gets a digest of its client and the local day', () => {
   const digest = createHash('md5').update('shop|05-03-2026').digest('hex')
   expect(generateHash('shop', new Date(2026, 2, 5))).toBe(digest)
+})
+
+test('each payment has a callback address of its own', () => {
+  const [first, second] = [1, 2].map(() => gatewayColumns(new Date(2026, 2, 5)).callback)
+  expect(first).toMatch(/\/functions\/v1\/payment-callback\?token=[0-9a-f-]{36}$/)
+  expect(second).not.toBe(first)
 })
 
 test('an unknown card is a card', () => {
@@ -99,7 +106,7 @@ test.each([
     is: [2, 50, 90],
   },
   { why: 'a line that is given away', line: { quantity: 1, price: 100, totalPrice: 0 }, is: [1, 100, 0] },
-  { why: 'no total', line: { quantity: 2.7, price: 100 }, is: [2, 100, 200] },
+  { why: 'no total', line: { quantity: 2.7, price: 100 }, is: [2.7, 100, 270] },
   { why: 'no quantity', line: { quantity: 'many', price: 'free' }, is: [1, 0, 0] },
   { why: 'less than nothing', line: { quantity: -2, price: 100 }, is: [1, 100, 100] },
 ])('a sold line: $why', ({ line, is }) => {

@@ -83,8 +83,9 @@ export const formatDate = (date: Date): string =>
 export const generateHash = (username: string, date: Date): string =>
   bytesToHex(md5(utf8ToBytes(`${username}|${formatDate(date)}`)))
 
+/** For one payment: the gateway must be given the very `callback` that is stored, whose token proves its calls. */
 export const gatewayColumns = (now: Date) => ({
-  callback: `${supabaseUrl}/functions/v1/payment-callback`,
+  callback: `${supabaseUrl}/functions/v1/payment-callback?token=${randomUUID()}`,
   hash: generateHash(gatewayClientUsername, now),
   client_username: gatewayClientUsername,
 })

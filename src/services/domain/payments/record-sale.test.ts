@@ -86,22 +86,18 @@ const parts = [
   { amount: 500, paymentType: 'Mobile Money', paymentMethod: 'M-Pesa', selectedNetwork: 'M-Pesa' },
 ]
 const mpesa = { name: 'Mpesa', id: 1 }
-const noDiscount = [null, 0, null] as const
+const twoSodas = (clientTxnId?: string) => ({ amount: 2000, reference, cartItems: sodas(2), clientTxnId })
 
 const sell = {
-  cash: (txnId?: string) =>
-    recorders.storeCashPaymentInfo(2000, reference, 5000, ...noDiscount, sodas(2), null, txnId),
-  card: (txnId?: string) =>
-    recorders.storeCardPaymentInfo(2000, reference, 'VISA', ...noDiscount, sodas(2), true, null, txnId),
+  cash: (txnId?: string) => recorders.storeCashPaymentInfo({ ...twoSodas(txnId), amountTendered: 5000 }),
+  card: (txnId?: string) => recorders.storeCardPaymentInfo({ ...twoSodas(txnId), cardType: 'VISA' }),
   mobile: (txnId?: string) =>
-    recorders.storeMobilePaymentInfo(
-      ...([2000, reference, '255744000111', mpesa, ...noDiscount, sodas(2), true, null, txnId] as const),
-    ),
+    recorders.storeMobilePaymentInfo({ ...twoSodas(txnId), phoneNumber: '255744000111', provider: mpesa }),
   manual: (txnId?: string) =>
-    recorders.recordMorePaymentOption(2000, 'Cheque', null, '', sodas(2), ...noDiscount, true, txnId),
-  split: () => recorders.recordSplitPayment(2000, parts, sodas(2), ...noDiscount, true, reference),
+    recorders.recordMorePaymentOption({ ...twoSodas(txnId), paymentType: 'Cheque' }),
+  split: () => recorders.recordSplitPayment({ ...twoSodas(), parts }),
   credit: (txnId?: string) =>
-    recorders.storeCreditSalePayment(2000, 500, reference, '', '', null, 0, null, sodas(2), true, txnId),
+    recorders.storeCreditSalePayment({ ...twoSodas(txnId), amountPaid: 500, customerId: '' }),
 }
 
 test.each([
@@ -132,12 +128,12 @@ test.each([
   const recorded = await sell[way]()
   await flushInventoryMovementsBestEffort()
   const { sales, movements, stock } = await read()
-  expect(sales).toMatchObject([{ ...row, amount: 2000, id: recorded!.id, reference: recorded!.reference }])
-  expect(recorded!.isLocal).toBe(false)
+  expect(sales).toMatchObject([{ ...row, amount: 2000, id: recorded.id, reference: recorded.reference }])
+  expect(recorded.isLocal).toBe(false)
   expect(sales[0]!.payment_items).toMatchObject([
     { variation_id: soda.variation.id, quantity: 2, price_per_unit: 1000, total_price: 2000 },
   ])
-  expect(movements).toMatchObject([{ quantity_delta: -2, reference_id: recorded!.reference }])
+  expect(movements).toMatchObject([{ quantity_delta: -2, reference_id: recorded.reference }])
   expect(stock).toBe(8)
   expect(await waiting()).toEqual([])
 })
@@ -184,10 +180,10 @@ describe.each(cuts)('when $cut', ({ at, isLocal }) => {
     reportNetworkState({ isConnected: true, isInternetReachable: true })
 
     const again = await sell[way](txnId)
-    expect(again).toMatchObject({ isLocal: false, reference: first!.reference })
+    expect(again).toMatchObject({ isLocal: false, reference: first.reference })
     await sync()
     const { sales, movements, stock } = await read()
-    expect(sales).toMatchObject([{ id: again!.id, payment_items: [{ quantity: 2, total_price: 2000 }] }])
+    expect(sales).toMatchObject([{ id: again.id, payment_items: [{ quantity: 2, total_price: 2000 }] }])
     expect(sales[0]!.payment_parts).toMatchObject(
       way === 'split'
         ? [
@@ -249,8 +245,22 @@ test('what two registers sell offline comes off the stock of both', async () => 
   expect((await read()).stock).toBe(5)
 })
 
+test.each([
+  { quantity: 0.25, left: 9 },
+  { quantity: 2.5, left: 8 },
+])('$quantity of a ware is sold as that, without a discount, and $left stay', async ({ quantity, left }) => {
+  const amount = quantity * 1000
+  await recorders.storeCashPaymentInfo({ amount, reference, cartItems: sodas(quantity) })
+  await flushInventoryMovementsBestEffort()
+  expect(await read()).toMatchObject({
+    sales: [{ payment_items: [{ quantity, total_price: amount, discount_amount: 0 }] }],
+    movements: [{ quantity_delta: left - 10 }],
+    stock: left,
+  })
+})
+
 test('more than there is: refused, or recorded where that is allowed', async () => {
-  const sellEleven = () => recorders.storeCashPaymentInfo(11000, reference, 11000, ...noDiscount, sodas(11))
+  const sellEleven = () => recorders.storeCashPaymentInfo({ amount: 11000, reference, cartItems: sodas(11) })
   await expect(sellEleven()).rejects.toThrow('Insufficient stock for Soda. Available: 10, requested: 11.')
   expect(await read()).toMatchObject({ sales: [], movements: [], stock: 10 })
 
@@ -269,14 +279,14 @@ test.each([
   {
     what: 'a card without a connection',
     may: false,
-    pay: () => recorders.storeCardPaymentInfo(2000, reference, 'VISA', ...noDiscount, sodas(2), false),
+    pay: () => recorders.storeCardPaymentInfo({ ...twoSodas(), isOnline: false }),
   },
   { what: "a card on the bank's terminal", may: false, pay: () => sell.manual() },
   { what: 'a split with a part that is not cash', may: false, pay: () => sell.split() },
   {
     what: 'a split that is all cash',
     may: true,
-    pay: () => recorders.recordSplitPayment(2000, [parts[0]!, parts[0]!], sodas(2)),
+    pay: () => recorders.recordSplitPayment({ ...twoSodas(), parts: [parts[0]!, parts[0]!] }),
   },
 ])('a register that may only take cash offline, and one sale: $what', async ({ may, pay }) => {
   usePosRuntimePolicyStore.setState(({ decision, policy }) => ({

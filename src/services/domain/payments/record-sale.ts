@@ -1,10 +1,8 @@
-import { getCurrentUserId } from '@/services/platform/database/records'
-import { supabase } from '@/services/platform/supabase'
-
-import type { PaymentAttributionOverride } from './attribution'
-import { makeSale } from './make-sale'
 import { isNetworkAvailable } from '@/services/platform/network-probe'
-import type { SaleLine } from './payment-lines'
+import { supabase } from '@/services/platform/supabase'
+import { withTimeLimit } from '@/utils/time'
+
+import { currentSaleOrigin, makeSale, type SaleDetails } from './make-sale'
 import { assertManualRecordedPaymentPolicy, assertPaymentPolicy } from './payment-policy'
 import {
   CASH_PROVIDER,
@@ -20,9 +18,7 @@ import {
 } from './payment-record'
 import { normalizeSplitPaymentMethod, type SplitPaymentPart, splitSummary } from './split-methods'
 
-// One recorder for each way of paying. Each takes a `clientTxnId` last, a split its reference: whoever may have to repeat
-// a recording (after a failure, a reload, a double tap) makes one before the first try and passes the same again. The
-// sale is then completed, never made twice.
+// One recorder for each way of paying. Each takes the details that all sales have, and those of its own.
 
 /** Money that the shop has taken by itself. */
 const takenHere = {
@@ -36,66 +32,44 @@ const takenHere = {
   product: 'Terminal Sale',
 }
 
-const commonColumns = (
-  amount: number,
-  customerId: string | null | undefined,
-  discountAmount: number,
-  discountId: string | null,
-) => ({
-  amount,
-  customer_id: customerId || null,
-  discount_amount: discountAmount,
-  discount_id: discountId,
-})
+export interface CashSale extends Omit<SaleDetails, 'isOnline'> {
+  reference: string
+  /** The exact amount, unless given. */
+  amountTendered?: number
+}
 
-export async function storeCashPaymentInfo(
-  amount: number,
-  reference: string,
-  amountTendered: number,
-  customerId?: string | null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  cartItems: readonly SaleLine[] = [],
-  attribution?: PaymentAttributionOverride | null,
-  clientTxnId?: string,
-): Promise<RecordedPayment> {
+export function storeCashPaymentInfo(sale: CashSale): Promise<RecordedPayment> {
+  const { amount, reference, amountTendered = amount } = sale
   return makeSale({
+    ...sale,
     tag: 'storeCashPaymentInfo',
     assertAllowed: () => assertPaymentPolicy('sale.cash', amount),
     payment: {
       ...takenHere,
-      ...commonColumns(amount, customerId, discountAmount, discountId),
       reference,
       api_source: 'TERMINAL',
       payment_method: 'cash',
       provider_id: CASH_PROVIDER.id,
       response_desc: `Amount tendered: ${amountTendered}, Change: ${difference(amountTendered, amount)}`,
     },
-    lines: cartItems,
-    attribution,
     isOnline: true,
-    clientTxnId,
   })
 }
 
-export async function storeCardPaymentInfo(
-  amount: number,
-  reference: string,
-  cardType = 'GENERIC',
-  customerId?: string | null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  cartItems: readonly SaleLine[] = [],
-  isOnline = true,
-  attribution?: PaymentAttributionOverride | null,
-  clientTxnId?: string,
-): Promise<RecordedPayment> {
+export interface CardSale extends SaleDetails {
+  reference: string
+  /** A key of `CARD_PROVIDERS`. */
+  cardType?: string
+}
+
+export function storeCardPaymentInfo(sale: CardSale): Promise<RecordedPayment> {
+  const { amount, reference, cardType = 'GENERIC', isOnline = true } = sale
   return makeSale({
+    ...sale,
     tag: 'storeCardPaymentInfo',
     assertAllowed: () => assertPaymentPolicy(isOnline ? 'sale.card.online' : 'sale.card.offline', amount),
     payment: {
       ...gatewayColumns(new Date()),
-      ...commonColumns(amount, customerId, discountAmount, discountId),
       reference,
       api_source: 'CARD_PAYMENT',
       payment_method: 'card',
@@ -105,33 +79,24 @@ export async function storeCardPaymentInfo(
       callback_status: 'Success',
       payment_status: 'Success',
     },
-    lines: cartItems,
-    attribution,
-    isOnline,
-    clientTxnId,
   })
 }
 
+export interface MobileSale extends SaleDetails {
+  reference: string
+  phoneNumber: string
+  provider: PaymentProvider
+}
+
 /** Before the customer has confirmed: the gateway's answer changes the status. */
-export async function storeMobilePaymentInfo(
-  amount: number,
-  reference: string,
-  phoneNumber: string,
-  provider: PaymentProvider,
-  customerId?: string | null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  cartItems: readonly SaleLine[] = [],
-  isOnline = true,
-  attribution?: PaymentAttributionOverride | null,
-  clientTxnId?: string,
-): Promise<RecordedPayment> {
+export function storeMobilePaymentInfo(sale: MobileSale): Promise<RecordedPayment> {
+  const { amount, reference, phoneNumber, provider } = sale
   return makeSale({
+    ...sale,
     tag: 'storeMobilePaymentInfo',
     assertAllowed: () => assertPaymentPolicy('sale.card.online', amount),
     payment: {
       ...gatewayColumns(new Date()),
-      ...commonColumns(amount, customerId, discountAmount, discountId),
       reference,
       api_source: 'QUENDARIX',
       payment_method: 'mobile',
@@ -141,41 +106,33 @@ export async function storeMobilePaymentInfo(
       callback_status: 'Pending',
       payment_status: 'Pending',
     },
-    lines: cartItems,
-    attribution,
-    isOnline,
-    clientTxnId,
   })
 }
 
+export interface ManualSale extends SaleDetails {
+  paymentType: string
+  selectedNetwork?: string | null
+  note?: string | null
+}
+
 /** A payment that the shop tracks by hand: a cheque, a till number, a bank's own terminal, a delivery service. */
-export async function recordMorePaymentOption(
-  amount: number,
-  paymentType: string,
-  selectedNetwork?: string | null,
-  note?: string | null,
-  cartItems: readonly SaleLine[] = [],
-  customerId?: string | null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  isOnline = true,
-  clientTxnId?: string,
-): Promise<RecordedPayment> {
+export function recordMorePaymentOption(sale: ManualSale): Promise<RecordedPayment> {
+  const { amount, paymentType, selectedNetwork, note } = sale
   return makeSale({
+    ...sale,
     tag: 'recordMorePaymentOption',
     assertAllowed: () => assertManualRecordedPaymentPolicy(paymentType, amount),
     payment: {
       ...takenHere,
-      ...commonColumns(amount, customerId, discountAmount, discountId),
       ...manualPaymentColumns(paymentType, selectedNetwork),
       reference: generatePrefixedReference('MORE'),
       response_desc: note || `${paymentType} payment recorded`,
     },
-    lines: cartItems,
-    isOnline,
-    clientTxnId,
   })
 }
+
+/** The sale is not kept while the backend is asked, and would stay one there in any case. */
+const LOOK_UP_MS = 1000
 
 /** Also finds a sale whose copy here is gone. */
 async function findOnBackend(reference: string): Promise<RecordedPayment | null> {
@@ -186,59 +143,59 @@ async function findOnBackend(reference: string): Promise<RecordedPayment | null>
   return data && { ...data, isLocal: false }
 }
 
-/** One sale paid in several parts. With a reference it can be repeated: the sale is then completed, not made twice. */
-export async function recordSplitPayment(
-  amount: number,
-  parts: readonly SplitPaymentPart[],
-  cartItems: readonly SaleLine[] = [],
-  customerId?: string | null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  isOnline = true,
-  reference?: string,
-): Promise<RecordedPayment | null> {
-  const recorded = reference && isOnline ? await findOnBackend(reference) : null
-  if (recorded) return recorded
+export interface SplitSale extends Omit<SaleDetails, 'clientTxnId'> {
+  parts: readonly SplitPaymentPart[]
+  /** Serves as the `clientTxnId` of other sales does. */
+  reference?: string
+}
+
+/** One sale paid in several parts. */
+export async function recordSplitPayment(sale: SplitSale): Promise<RecordedPayment> {
+  const { amount, parts, reference, isOnline = true, origin = currentSaleOrigin() } = sale
+  const recorded =
+    reference && isOnline && (await withTimeLimit(findOnBackend(reference), LOOK_UP_MS, () => null))
+  if (recorded) {
+    sale.onKept?.(recorded)
+    return recorded
+  }
   const isAllCash = parts.every((part) => normalizeSplitPaymentMethod(part) === 'cash')
   return makeSale({
+    ...sale,
+    origin,
     tag: 'recordSplitPayment',
     assertAllowed: () => assertManualRecordedPaymentPolicy(isAllCash ? 'Cash' : 'Split', amount),
     payment: {
       ...takenHere,
-      ...commonColumns(amount, customerId, discountAmount, discountId),
       reference: reference || generatePrefixedReference('SPLIT'),
       api_source: 'SPLIT',
       payment_method: 'split',
       response_desc: splitSummary(amount, parts),
     },
-    lines: cartItems,
-    isOnline,
     clientTxnId: reference ? clientTxnIdOf(reference) : undefined,
   })
 }
 
+export interface CreditSale extends SaleDetails {
+  reference: string
+  customerId: string
+  /** Of `amount`, the total. */
+  amountPaid: number
+  customerNote?: string
+  /** ISO time. */
+  dueDate?: string | null
+}
+
 /** A sale that is paid later, in whole or in part. */
-export async function storeCreditSalePayment(
-  totalAmount: number,
-  amountPaid: number,
-  reference: string,
-  customerId: string,
-  customerNote = '',
-  dueDate: string | null = null,
-  discountAmount = 0,
-  discountId: string | null = null,
-  cartItems: readonly SaleLine[] = [],
-  isOnline = true,
-  clientTxnId?: string,
-): Promise<RecordedPayment> {
-  if (!(await getCurrentUserId())) throw new Error('Authentication required')
-  const [total, paid] = [Number(totalAmount) || 0, Number(amountPaid) || 0]
+export function storeCreditSalePayment(sale: CreditSale): Promise<RecordedPayment> {
+  const { reference, customerNote = '', dueDate = null } = sale
+  const [total, paid] = [Number(sale.amount) || 0, Number(sale.amountPaid) || 0]
   const date = new Date().toISOString()
   return makeSale({
+    ...sale,
+    amount: total,
     tag: 'storeCreditSalePayment',
     payment: {
       ...takenHere,
-      ...commonColumns(total, customerId, discountAmount, discountId),
       reference,
       ...creditSaleColumns({ total, paid, note: customerNote, dueDate, date }),
       api_source: 'CREDIT_SALE',
@@ -246,8 +203,5 @@ export async function storeCreditSalePayment(
       product: 'Credit Sale',
       created_at: date,
     },
-    lines: cartItems,
-    isOnline,
-    clientTxnId,
   })
 }

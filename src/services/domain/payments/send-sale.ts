@@ -6,9 +6,10 @@ import type { Json } from '@/types/database'
 
 import { markLocalPaymentSynced, syncPendingOfflinePayments } from './offline-payment-sync'
 import type { RecordedPayment } from './payment-record'
+import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 import { findSignedInUser } from '@/services/platform/push-pending'
 
-interface KeptPayment extends Row {
+interface KeptPayment extends Row, WithWaitingLinks {
   id: number
   client_txn_id: string
   user_id: string | null
@@ -18,7 +19,10 @@ interface KeptPayment extends Row {
 /** Fails when it cannot be read: a plain query would answer no lines then, and the sale would go without them. */
 const readSale = (id: number) =>
   writeTransaction(async (tx) => ({
-    payment: await tx.first<KeptPayment>('SELECT * FROM payments WHERE id = ?', [id]),
+    payment: await tx.first<KeptPayment>(
+      `SELECT *, ${waitingLinks} AS waiting_links FROM payments WHERE id = ?`,
+      [id],
+    ),
     lines: await tx.all<Row>('SELECT * FROM payment_items WHERE payment_id = ?', [String(id)]),
   }))
 
@@ -30,7 +34,7 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
   const { payment, lines } = await readSale(id)
   const userId = await findSignedInUser()
   // The backend gives what it is sent to whoever is signed in.
-  if (!payment || !userId || (payment.user_id ?? userId) !== userId) {
+  if (!payment || !userId || payment.user_id !== userId) {
     throw new Error(
       'Online insert skipped because Supabase auth is unavailable; storing payment offline for sync',
     )

@@ -1,6 +1,7 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { decrementStock, validateLocalVariationStock } from '@/services/platform/database/stock'
+import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
@@ -49,11 +50,13 @@ export function buildTrackedCartStockRequirements(lines: readonly SaleLine[]): S
     const variationId = line.variation_id
     if (!variationId || !isCartItemStockTracked(line)) continue
     const known = requirements.get(variationId)
-    if (known) known.quantity += line.quantity
+    // Stock is counted in whole units.
+    const quantity = Math.max(1, Math.floor(line.quantity))
+    if (known) known.quantity += quantity
     else
       requirements.set(variationId, {
         variationId,
-        quantity: line.quantity,
+        quantity,
         itemName: getCartItemName(line),
       })
   }
@@ -91,6 +94,8 @@ interface Sold {
   userId: string | null
   locationId: string | null
   now?: Date
+  /** Nothing refuses it any more: the stock stops at 0. */
+  isMoneyTaken?: boolean
 }
 
 /**
@@ -100,10 +105,10 @@ interface Sold {
 export async function decrementCartVariationStock(
   tx: SqliteConnection,
   lines: readonly SaleLine[],
-  { tag, reference, userId, locationId, now = new Date() }: Sold,
+  { tag, reference, userId, locationId, now = new Date(), isMoneyTaken }: Sold,
 ): Promise<void> {
   const requirements = buildTrackedCartStockRequirements(lines)
-  const { allowOutOfStockSales } = useCheckoutSettingsStore.getState()
+  const allowOutOfStockSales = isMoneyTaken || useCheckoutSettingsStore.getState().allowOutOfStockSales
   const options = { allowOutOfStockSale: allowOutOfStockSales }
   const checks = await decrementStock(tx, requirements, options, now)
   for (const [index, { variationId, ok, reason, available }] of checks.entries()) {
@@ -112,6 +117,7 @@ export async function decrementCartVariationStock(
       console.warn(`[${tag}] Could not decrement stock because variation was not found:`, variationId)
     else throw new Error(shortageText(requirements[index]!, available))
   }
+  const sequence = await nextStockSequence(tx)
   const actorId = useTeamStore.getState().currentTeamMember?.id ?? null
   await insertRows(
     tx,
@@ -130,6 +136,7 @@ export async function decrementCartVariationStock(
       allow_negative: allowOutOfStockSales ? 1 : 0,
       created_at: now.toISOString(),
       sync_status: 'pending',
+      sequence,
     })),
   )
 }

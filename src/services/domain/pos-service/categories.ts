@@ -1,17 +1,11 @@
 import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
+import { isDeviceOnline, isOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
-import {
-  cacheRows,
-  dataOf,
-  findLocationScope,
-  fromLocalRows,
-  isDeviceOnline,
-  isEffectivelyOnline,
-} from '@/services/domain/shared/copies'
+import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
 import { buildCategoryHierarchy } from './category-tree'
 
 export interface CategoryWithCounts extends Category {
@@ -56,11 +50,11 @@ export async function getCategories(
 ): Promise<Category[]> {
   try {
     const scope = { includeInactive, locationId: findLocationScope(locationId) }
-    const isOnline = await isEffectivelyOnline()
-    const fetched = isOnline ? await fetchCategories(scope, 'Error fetching categories from Supabase:') : []
+    const online = await isOnline()
+    const fetched = online ? await fetchCategories(scope, 'Error fetching categories from Supabase:') : []
     if (fetched.length > 0) return buildCategoryHierarchy(fetched)
     console.log(
-      isOnline
+      online
         ? 'Falling back to local categories database'
         : 'Offline mode: fetching categories from local database',
     )
@@ -103,7 +97,7 @@ export async function getCategoriesWithCounts(
 ): Promise<CategoryWithCounts[]> {
   try {
     const scope = { includeInactive, locationId: findLocationScope(locationId) }
-    if (await isEffectivelyOnline()) {
+    if (await isOnline()) {
       const [categories, itemCounts] = await Promise.all([
         fetchCategories(scope, 'Supabase category fetch error:'),
         fetchItemCounts(scope),
@@ -184,11 +178,11 @@ async function readLocalCategoryDetails(id: string): Promise<CategoryDetails> {
 export async function getCategoryDetails(id: string): Promise<CategoryDetails> {
   console.log(`Fetching details for category: ${id}`)
   try {
-    const isOnline = await isDeviceOnline()
-    const details = isOnline ? await fetchCategoryDetails(id) : null
+    const online = await isDeviceOnline()
+    const details = online ? await fetchCategoryDetails(id) : null
     if (details?.category) return details
     console.log(
-      isOnline
+      online
         ? 'Falling back to local db for category details'
         : 'Offline mode: fetching category details from local db',
     )

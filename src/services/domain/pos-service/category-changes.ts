@@ -4,6 +4,7 @@ import {
   insertRecord,
   updateRecord,
 } from '@/services/platform/database/records'
+import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
@@ -14,7 +15,6 @@ import {
   findLocationScope,
   fromLocalRows,
   generateUUID,
-  isEffectivelyOnline,
   logFailure,
 } from '@/services/domain/shared/copies'
 
@@ -30,7 +30,7 @@ async function sendNewCategory(row: CategoryTable['Insert']): Promise<Category |
 }
 
 export async function createCategory(fields: CategoryTable['Insert']): Promise<Category> {
-  const isOnline = await isEffectivelyOnline()
+  const online = await isOnline()
   const now = new Date().toISOString()
   const row = {
     ...fields,
@@ -40,11 +40,11 @@ export async function createCategory(fields: CategoryTable['Insert']): Promise<C
     created_at: now,
     updated_at: now,
   }
-  const sent = isOnline ? await sendNewCategory(row) : null
+  const sent = online ? await sendNewCategory(row) : null
   if (sent) return sent
 
   console.log(
-    isOnline
+    online
       ? 'Saving category to local database after Supabase failure'
       : 'Offline mode: saving category to local database only',
   )
@@ -78,13 +78,13 @@ export async function updateCategory(
   id: string,
   { id: _, user_id: _owner, created_at: _created, ...changes }: CategoryTable['Update'],
 ): Promise<Category> {
-  const isOnline = await isEffectivelyOnline()
+  const online = await isOnline()
   const timed = { ...changes, updated_at: new Date().toISOString() }
-  const sent = isOnline ? await sendChanges(id, timed) : null
+  const sent = online ? await sendChanges(id, timed) : null
   if (sent) return sent
 
   console.log(
-    isOnline
+    online
       ? 'Updating category in local database after Supabase failure'
       : 'Offline mode: updating category in local database only',
   )

@@ -1,9 +1,9 @@
-import { normalizeStockQuantity } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { dataOf, findLocationScope, generateUUID, logFailure } from '@/services/domain/shared/copies'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import { upsertVariationRecipes } from './recipes'
 import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 

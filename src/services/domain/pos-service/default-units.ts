@@ -1,6 +1,7 @@
 import type { Unit } from '@/types/catalog'
 
 import { logFailure } from '@/services/domain/shared/copies'
+import { createSingleFlight } from '@/utils/single-flight'
 import { addUnitCopy, getSystemUnitsFromDB } from './unit-catalog'
 import { createUnit, getUnits } from './units'
 
@@ -63,13 +64,11 @@ async function createMissingDefaults(userId: string): Promise<Unit[]> {
 }
 
 /** A new profile and the start-up may both ask at once: two answers would be every unit twice. */
-const pending = new Map<string, Promise<Unit[]>>()
+const creating = createSingleFlight<Unit[]>()
 
 /** Those that the user has already, if there are any. */
 export function createDefaultUnitsForUser(userId: string): Promise<Unit[]> {
-  const creation = pending.get(userId) ?? createMissingDefaults(userId).finally(() => pending.delete(userId))
-  pending.set(userId, creation)
-  return creation
+  return creating.run(() => createMissingDefaults(userId), userId)
 }
 
 export const initializeDefaultDataForUser = (userId: string) =>

@@ -1,7 +1,8 @@
 import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
+import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 
-import { dataOf, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
+import { dataOf, logFailure } from '@/services/domain/shared/copies'
 import { changeLocally } from './local-changes'
 
 interface ItemChange {

@@ -1,15 +1,10 @@
 import { getRecordById, queryRecords } from '@/services/platform/database/records'
+import { isDeviceOnline, isOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
-import {
-  cacheRows,
-  findLocationScope,
-  fromLocalRows,
-  isDeviceOnline,
-  isEffectivelyOnline,
-} from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
 import { attachRecipeMappingsToVariations } from './recipes'
 
 async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
@@ -95,11 +90,11 @@ export async function getItems(
 ): Promise<CatalogItem[]> {
   try {
     const filter = { categoryId, includeInactive, locationId: findLocationScope(locationId) }
-    const isOnline = await isEffectivelyOnline()
-    const items = isOnline ? await fetchItems(filter) : []
+    const online = await isOnline()
+    const items = online ? await fetchItems(filter) : []
     if (items.length > 0) return items
     console.log(
-      isOnline ? 'Falling back to local items database' : 'Offline mode: fetching items from local database',
+      online ? 'Falling back to local items database' : 'Offline mode: fetching items from local database',
     )
     return await readLocalItems(filter)
   } catch (error) {
@@ -143,11 +138,11 @@ export async function findLocalItem(id: string): Promise<CatalogItem | null> {
 }
 
 export async function getItemById(id: string): Promise<CatalogItem | null> {
-  const isOnline = await isDeviceOnline()
-  const item = isOnline ? await fetchItem(id) : null
+  const online = await isDeviceOnline()
+  const item = online ? await fetchItem(id) : null
   if (item) return item
   console.log(
-    isOnline ? 'Falling back to local item database' : 'Offline mode: fetching item from local database',
+    online ? 'Falling back to local item database' : 'Offline mode: fetching item from local database',
   )
   return findLocalItem(id)
 }

@@ -1,7 +1,7 @@
-import { isStockLeftBySale } from '@/services/domain/payments/inventory-sync'
 import type { SyncQueueItem } from '@/services/platform/database/engine'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
 import { columnsOf, insertRows } from '@/services/platform/database/rows'
+import { isStockLeftBySale } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
@@ -23,13 +23,22 @@ async function updateRows(tx: SqliteConnection, table: string, ids: readonly str
   )
 }
 
-const toLocalChanges = ({ table, ids, fields, isNew }: CatalogChange): LocalChange[] =>
-  ids.map((id) => ({
+/** Call it before the rows are changed: each outbox row keeps what its change started from. */
+async function toLocalChanges(tx: SqliteConnection, change: CatalogChange): Promise<LocalChange[]> {
+  const { table, ids, fields, isNew } = change
+  const rows = await tx.all<{ id: string }>(
+    `SELECT * FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(isNew ? [] : ids)],
+  )
+  const before = new Map(rows.map((row) => [row.id, row]))
+  return ids.map((id) => ({
     table_name: table,
     record_id: id,
     operation: isNew ? 'insert' : 'update',
     data: { ...fields, id },
+    base: before.get(id),
   }))
+}
 
 /** Those whose record has an older change waiting in the outbox, which would undo them once it is sent. */
 async function findOvertaken(tx: SqliteConnection, changes: readonly LocalChange[]): Promise<LocalChange[]> {
@@ -50,13 +59,15 @@ export async function changeLocally(changes: readonly CatalogChange[], isSent: b
   const sync_status = isSent ? 'synced' : 'pending'
   try {
     await writeTransaction(async (tx) => {
-      for (const { table, ids, fields, isNew } of changes) {
+      const queued: LocalChange[] = []
+      for (const change of changes) {
+        const { table, ids, fields, isNew } = change
+        queued.push(...(await toLocalChanges(tx, change)))
         const rows = ids.map((id) => ({ ...fields, id, sync_status }))
         // A refresh may have brought the new row meanwhile.
         if (isNew) await insertRows(tx, table, rows, 'ON CONFLICT DO NOTHING')
         else await updateRows(tx, table, ids, { ...fields, sync_status })
       }
-      const queued = changes.flatMap(toLocalChanges)
       await enqueue(tx, isSent ? await findOvertaken(tx, queued) : queued)
     })
   } catch (error) {

@@ -1,4 +1,4 @@
-import { sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
+import { dropWaitingCounts, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { supabase } from '@/services/platform/supabase'
 
 interface StockAdjustment {
@@ -23,7 +23,7 @@ async function sendAdjustment(adjustment: StockAdjustment): Promise<void> {
     p_previous_stock: adjustment.previousStock,
     p_notes: adjustment.notes ?? null,
   })
-  if (!error) return
+  if (!error) return dropWaitingCounts(variationId)
   console.error('Error calling adjust_variation_stock_and_log function:', error)
   throw error
 }

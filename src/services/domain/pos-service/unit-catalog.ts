@@ -1,9 +1,11 @@
 import { deleteRecord, queryRecords } from '@/services/platform/database/records'
+import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 
 import { keepAcceptedDelete } from './accepted-changes'
-import { generateUUID, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
+import { generateUUID, logFailure } from '@/services/domain/shared/copies'
+import { messageOf } from '@/utils/errors'
 import { SYSTEM_UNITS, type SystemUnit } from './system-units'
 import { cacheUnits, createUnit, getUnits, type NewUnit, saveNewUnit, sendNewUnit, toNewUnit } from './units'
 
@@ -70,7 +72,7 @@ export async function addUnitCopy(
     console.error('Error adding system unit to user:', error)
     return { success: false, error: error.message }
   } catch (error) {
-    return { success: false, error: (error as Error).message || 'Failed to add system unit' }
+    return { success: false, error: messageOf(error, 'Failed to add system unit') }
   }
 }
 

@@ -5,6 +5,7 @@ import {
   queryRecords,
   updateRecord,
 } from '@/services/platform/database/records'
+import { isDeviceOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
@@ -16,7 +17,6 @@ import {
   findLocationScope,
   fromLocalRows,
   generateUUID,
-  isDeviceOnline,
   isValidUUID,
 } from '@/services/domain/shared/copies'
 

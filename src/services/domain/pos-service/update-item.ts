@@ -1,10 +1,11 @@
-import { readEditTimes, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
-import { normalizeStockQuantity } from '@/services/platform/database/engine'
+import { readWaitingCounts, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
+import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem } from '@/types/catalog'
 
-import { dataOf, generateUUID, isDeviceOnline, logFailure } from '@/services/domain/shared/copies'
+import { dataOf, generateUUID, logFailure } from '@/services/domain/shared/copies'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import type { ItemInput } from './create-item'
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
@@ -49,7 +50,7 @@ type ItemUpdate = ReturnType<typeof prepareUpdate>
 
 /** A stock that was counted here and still waits goes along: beside the newer row it would look outdated. */
 async function addWaitingStock({ variations }: ItemUpdate): Promise<void> {
-  const counted = await readEditTimes()
+  const counted = await readWaitingCounts()
   for (const { id, fields } of variations) {
     if (counted.has(id)) fields.stock_quantity ??= (await getLocalVariationStock(id))?.available
   }

@@ -1,9 +1,10 @@
-import { asSqlBoolean, normalizeStockQuantity } from '@/services/platform/database/engine'
+import { asSqlBoolean } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { ItemVariation, VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { dataOf, logFailure } from '@/services/domain/shared/copies'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import type { RecipeLinkSelection } from './recipes'
 
 type VariationRow = Database['public']['Tables']['pos_variations']['Update']

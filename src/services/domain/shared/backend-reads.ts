@@ -1,8 +1,7 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
-import { getNetworkState } from '@/services/platform/device/network-state'
-import { isOnlineState } from '@/services/platform/network-handler'
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
+import { withTimeLimit } from '@/utils/time'
 
 // What the services of departments, discounts, modifiers and taxes share
 
@@ -11,9 +10,6 @@ export async function requireUserId(): Promise<string> {
   if (!userId) throw new Error('User not authenticated')
   return userId
 }
-
-/** Unlike the items' services, most of these also ask the backend while its reachability is not yet known. */
-export const mayBeOnline = async (): Promise<boolean> => isOnlineState(await getNetworkState())
 
 /** `readAllPages` for a read that throws the backend's error. */
 export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row>>[0]): Promise<Row[]> {
@@ -32,12 +28,7 @@ export async function preferFetched<Row>(
   fetching: Promise<Row[] | null>,
   readCopies: () => Promise<Row[]>,
 ): Promise<Row[]> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const patience = new Promise<null>((resolve) => {
-    timer = setTimeout(() => resolve(null), patienceMs)
-  })
-  const inTime = await Promise.race([fetching, patience])
-  clearTimeout(timer)
+  const inTime = await withTimeLimit(fetching, patienceMs, () => null)
   if (inTime) return inTime
   const copies = await readCopies()
   return copies.length > 0 ? copies : ((await fetching) ?? copies)

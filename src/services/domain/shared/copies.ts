@@ -3,31 +3,11 @@ import { type CatalogTableName, catalogTables } from '@/services/platform/databa
 import { asSqlBoolean } from '@/services/platform/database/engine'
 import { columnsOf, givenRows, inChunks, type Row } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
-import { getNetworkState, type NetworkState } from '@/services/platform/device/network-state'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
 import type { SyncStatus } from '@/types/sync'
 
 // How the catalog services read and write: the backend first, this device's copy where it cannot answer
-
-// Online or not
-
-export async function getEffectiveNetworkStatus(): Promise<NetworkState & { isConnected: boolean }> {
-  if (isForcedOfflineModeEnabled()) return { isConnected: false, isInternetReachable: false }
-  const { isConnected, isInternetReachable } = await getNetworkState()
-  return { isConnected: Boolean(isConnected), isInternetReachable }
-}
-
-/** A reachability not yet known counts as offline: the copy on the device answers at once. */
-const isReachable = ({ isConnected, isInternetReachable }: NetworkState) =>
-  isConnected === true && isInternetReachable === true
-
-export const isEffectivelyOnline = async (): Promise<boolean> =>
-  isReachable(await getEffectiveNetworkStatus())
-
-/** Whatever the forced-offline switch says. */
-export const isDeviceOnline = async (): Promise<boolean> => isReachable(await getNetworkState())
 
 // Where
 

@@ -1,23 +1,20 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
-import type { ClockSession, StoredClockSession } from '@/types/team'
+import type { StoredClockSession } from '@/types/team'
 
-import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { listOpenOnBackend } from './backend-sessions'
 import { inTurn, listOpenSessions } from './held-session'
 import { hoursBetween, hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
+import { closeCopy, type Closing } from './session-copies'
 
 const NOTE = 'Auto clock-out on app restart/sign-out'
-
-type Closing = Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'is_active' | 'notes'>
 
 /** A device clock that was set back takes no hours away. */
 const closeAt = (time: string, session: StoredClockSession): Closing => ({
   clock_out_time: time,
   total_hours: session.clock_in_time ? Math.max(0, hoursBetween(session.clock_in_time, time)) : 0,
-  is_active: false,
   notes: session.notes || NOTE,
 })
 
@@ -41,11 +38,12 @@ async function closeOnDevice(operator: Operator, locationId?: string | null): Pr
     : await listOpenSessions()
   const time = new Date().toISOString()
   await closeEach(sessions, async (session) => {
-    await teamSyncService.updateOfflineClockSession(session.id, closeAt(time, session))
+    await closeCopy(session.id, closeAt(time, session))
     if (operator.currentSession?.id === session.id) setOperator(operator, null, null, null)
   })
 }
 
+/** The backend ends their shift logs by itself. */
 async function closeOnBackend(ownerId: string, locationId?: string | null): Promise<void> {
   const sessions = await listOpenOnBackend(ownerId, locationId)
   if (sessions.length === 0) return console.log('[TeamService] No active sessions found')
@@ -55,6 +53,7 @@ async function closeOnBackend(ownerId: string, locationId?: string | null): Prom
     const row = {
       ...closeAt(time, session),
       total_hours: Math.max(0, hoursWorked(session.clock_in_time, time)),
+      is_active: false,
       updated_at: time,
     }
     await supabase.from('clock_sessions').update(row).eq('id', session.id).throwOnError()

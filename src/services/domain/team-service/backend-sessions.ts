@@ -1,11 +1,12 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll } from '@/services/domain/shared/backend-reads'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
-import { isOnline, normalizeTeamMember } from './directory'
+import { normalizeTeamMember } from './directory'
 import { findHeldSession } from './held-session'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
@@ -27,7 +28,7 @@ export async function listOpenOnBackend(
 }
 
 async function findElsewhere(locationId: string | null): Promise<ClockSession | null> {
-  if (!(await isOnline())) return null
+  if (!(await mayDeviceBeOnline())) return null
   const ownerId = await getCurrentUserId()
   if (!ownerId) {
     console.log('[TeamService] No user ID found')

@@ -1,4 +1,5 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { TeamClockGateStatus, TeamMember } from '@/types/team'
 
@@ -8,7 +9,6 @@ import { logFailure } from '@/services/domain/shared/copies'
 import { getClockGateDecision, isBusinessOwnerTeamMember } from '../team-owner'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { autoClockOutActiveSessions } from './auto-clock-out'
-import { isOnline } from './directory'
 import { findHeldSession } from './held-session'
 import { getTeamMembers, isActiveNonOwnerTeamMember } from './members'
 import type { Operator } from './operator'
@@ -49,7 +49,7 @@ export const hasNonOwnerTeamMembers = (givenLocationId?: string | null): Promise
     const locationId = givenLocationId || getCurrentLocationId()
     const copies = await teamSyncService.getCachedTeamMembers(locationId)
     if (copies.some(isActiveNonOwnerTeamMember)) return true
-    if (!(await isOnline())) throw new Error('Offline with no cached non-owner team members')
+    if (!(await mayDeviceBeOnline())) throw new Error('Offline with no cached non-owner team members')
     if (!(await getCurrentUserId())) {
       throw new Error('No authenticated user while checking non-owner team members')
     }

@@ -93,6 +93,24 @@ test('whoever has clocked out at another register begins anew here', async () =>
   expect(data).toEqual([{ total_hours: 8 }])
 })
 
+test.each([
+  { why: 'stays clocked in while at work there', pins: ['2222'], isActive: true },
+  { why: 'leaves once having worked here', pins: ['1111', '2222'], isActive: false },
+])('a colleague from another register $why', async ({ pins, isActive }) => {
+  const { data: there } = await supabase
+    .from('clock_sessions')
+    .insert({ team_member_id: ada.id, location_id: shopId, clock_in_time: new Date().toISOString() })
+    .select()
+    .single()
+    .throwOnError()
+  for (const pin of pins) await clockInWithPin(pin)
+  expect(store().currentTeamMember).toMatchObject({ id: ben.id })
+  await teamService.syncOfflineClockSessions()
+  const { data } = await supabase.from('clock_sessions').select('is_active').eq('id', there.id)
+  expect(data).toEqual([{ is_active: isActive }])
+  await teamService.autoClockOutActiveSessions()
+})
+
 test('offline, the members whom the device knows clock in; the others are refused', async () => {
   await clockInWithPin('1111')
   goOffline()

@@ -2,9 +2,11 @@ import { appEvents, type AppEvents } from '@/services/platform/events'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, TeamMember } from '@/types/team'
+import { messageOf } from '@/utils/errors'
 import { isRecoveryTimeoutError, withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
+import { pause } from '@/utils/time'
 import { teamService } from './index'
 
 const LOOKUP_LIMIT_MS = 12_000
@@ -20,7 +22,7 @@ let refusalsInARow = 0
 async function slowDown(): Promise<void> {
   refusalsInARow++
   const seconds = Math.min(Math.max(refusalsInARow - FREE_TRIES, 0), LONGEST_PAUSE_S)
-  if (seconds > 0) await new Promise((resolve) => setTimeout(resolve, seconds * 1000))
+  if (seconds > 0) await pause(seconds * 1000)
 }
 
 /** The member who now operates this register, or what to tell the person at it. */
@@ -62,7 +64,7 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
     return await clockIn(member, location)
   } catch (error) {
     console.error('Error authenticating:', error)
-    const message = error instanceof Error ? error.message : 'Authentication failed'
+    const message = messageOf(error, 'Authentication failed')
     reportAttempt({ success: false, error: message }, location?.id)
     return {
       error: isRecoveryTimeoutError(error)
@@ -82,10 +84,19 @@ async function findOpenSession(locationId?: string): Promise<ClockSession | null
   )
 }
 
-/** One operator per register: whoever was clocked in here leaves. */
+/** The session under which the last PIN opened this register. */
+let admittedSessionId: string | null = null
+
+const wasWorkedHere = async ({ id }: ClockSession): Promise<boolean> =>
+  id === admittedSessionId || (await teamService.getCachedPendingSessionById(id)) !== null
+
+/**
+ * One operator per register: whoever was clocked in here leaves. A colleague at another register of the location
+ * stays clocked in, because a session that is closed takes no more hours.
+ */
 async function clockOutPrevious(session: ClockSession): Promise<void> {
   const isShort = Date.now() - Date.parse(session.clock_in_time) < SHORT_SESSION_MS
-  if (isShort || !(await teamService.endIfClosedElsewhere(session.id))) {
+  if ((await wasWorkedHere(session)) && (isShort || !(await teamService.endIfClosedElsewhere(session.id)))) {
     await withRecoveryTimeout(
       teamService.clockOut(session.id, 'Clocked out during team member switch'),
       CLOCK_WRITE_LIMIT_MS,
@@ -128,6 +139,7 @@ async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn>
 
 function admit(session: ClockSession, member: TeamMember, locationId?: string): PinClockIn {
   const store = useTeamStore.getState()
+  admittedSessionId = session.id
   store.setActiveTeamContext(session, member)
   store.setTeamPinValidated(true)
   reportAttempt({ success: true, teamMemberId: member.id }, locationId)

@@ -96,7 +96,7 @@ test('whoever leaves at once stays away, and the shift log ends too', async () =
 
 test('a clock-out ends the shift log of its own session, not one left open before', async () => {
   const forgotten = await teamService.clockIn(ada.id)
-  await teamService.autoClockOutActiveSessions()
+  await safeExecuteQuery('UPDATE offline_clock_sessions SET is_active = 0')
   const session = await teamService.clockIn(ada.id)
   await teamService.clockOut(session.id)
   expect((await shiftLogs()).map(({ clock_session_id, status }) => [clock_session_id, status])).toEqual([
@@ -136,21 +136,28 @@ test('a clock-in is written whole or not at all', async () => {
 })
 
 test.each([
-  { why: 'the member has left there', notes: 'Manual clock-out from tab', goesOn: false },
-  { why: 'that register only changed hands', notes: 'Clocked out during team member switch', goesOn: true },
-])('a session closed at another register: $why', async ({ notes, goesOn }) => {
+  { why: 'the clock button', act: (id: string) => teamService.clockOut(id) },
+  { why: 'a sign-out', act: () => teamService.autoClockOutActiveSessions() },
+  {
+    why: 'a clock-in, which begins a new one',
+    act: async (id: string) => expect((await teamService.clockIn(ada.id)).id).not.toBe(id),
+  },
+])('a session that another register has closed is not lengthened by $why', async ({ act }) => {
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  goOffline()
   const { id } = await teamService.clockIn(ada.id)
+  for (const table of ['offline_clock_sessions', 'offline_shift_logs'])
+    await safeExecuteQuery(`UPDATE ${table} SET clock_in_time = ?`, [hoursAgo(15)])
+  await goOnline()
   await teamService.syncOfflineClockSessions()
-  const closed = { is_active: false, clock_out_time: new Date().toISOString(), total_hours: 7.5, notes }
+  const closed = { is_active: false, clock_out_time: hoursAgo(6.67), total_hours: 8.33 }
   await supabase.from('clock_sessions').update(closed).eq('id', id).throwOnError()
 
-  const next = await teamService.clockIn(ada.id)
-  expect(next.id === id).toBe(goesOn)
-  await teamService.clockOut(next.id)
+  await act(id)
   await teamService.syncOfflineClockSessions()
-  expect(await onBackend(id)).toMatchObject({ is_active: false, total_hours: goesOn ? 0 : 7.5 })
-  const { data: logs } = await supabase.from('shift_logs').select('status').throwOnError()
-  expect(logs.every(({ status }) => status === 'completed')).toBe(true)
+  expect(await onBackend(id)).toMatchObject({ is_active: false, total_hours: 8.33 })
+  const { data: logs } = await supabase.from('shift_logs').select('*').eq('clock_session_id', id)
+  expect(logs).toMatchObject([{ status: 'completed', actual_hours: 8.33 }])
 })
 
 describe('a session of another register', () => {
@@ -209,6 +216,7 @@ describe('the automatic clock-out', () => {
     await teamService.autoClockOutActiveSessions(harbour)
     expect(operator()).toEqual(nobody)
     expect(await teamService.getCurrentActiveSession(harbour)).toBeNull()
+    expect(await shiftLogs()).toMatchObject([{ status: 'completed', actual_hours: expect.any(Number) }])
   })
 })
 

@@ -8,10 +8,10 @@ import { getCurrentLocationId } from '../location-fallback-service'
 import { logFailure } from '@/services/domain/shared/copies'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { endIfClosedElsewhere } from './closed-elsewhere'
-import { findOpenShiftLog, inTurn, takeUp } from './held-session'
+import { inTurn, takeUp } from './held-session'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
-import { cachePendingClockSession, getCachedPendingSessionById } from './session-copies'
+import { cachePendingClockSession, findOpenShiftLog, getCachedPendingSessionById } from './session-copies'
 
 // Clocking in and out. The session, its shift log and its event are one write; sending them waits for nobody.
 

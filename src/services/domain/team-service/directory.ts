@@ -1,6 +1,5 @@
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
-import { getNetworkState } from '@/services/platform/device/network-state'
-import { isOnlineState } from '@/services/platform/network-handler'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import type { JobRole, TeamMember } from '@/types/team'
 
 import { normalizeMemberPermissionOverrides, normalizePermissions } from '@/services/domain/team-permissions'
@@ -9,22 +8,13 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 
 // How roles and members are read: the backend first, this device's copy where it cannot answer
 
-export async function isOnline(): Promise<boolean> {
-  try {
-    return isOnlineState(await getNetworkState())
-  } catch (error) {
-    console.warn('[TeamService] The network state is unknown:', error)
-    return false
-  }
-}
-
 /** An empty copy is no answer: then the failure is. */
 export async function readDirectory<Row>(
   what: string,
   fetch: () => Promise<Row[]>,
   readCopies: () => Promise<Row[]>,
 ): Promise<Row[]> {
-  if (!(await isOnline())) {
+  if (!(await mayDeviceBeOnline())) {
     console.log(`[TeamService] Offline - using cached ${what}`)
     const copies = await readCopies()
     if (copies.length > 0) return copies

@@ -16,12 +16,6 @@ export const inTurn = createTaskQueue()
 export const listOpenSessions = (where = '1', values: string[] = []): Promise<StoredClockSession[]> =>
   queryRecords('offline_clock_sessions', `is_active = 1 AND ${where}`, values, 'clock_in_time DESC')
 
-export async function findOpenShiftLog(sessionId: string): Promise<ShiftLog | null> {
-  const ofSession = `clock_session_id = ? AND status = 'active'`
-  const [shiftLog] = await queryRecords<ShiftLog>('offline_shift_logs', ofSession, [sessionId])
-  return shiftLog ?? null
-}
-
 /** Makes the session's member the operator. */
 export async function takeUp(
   operator: Operator,

@@ -1,3 +1,4 @@
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import type {
   ClockSession,
   JobRole,
@@ -134,7 +135,7 @@ export class TeamService implements Operator {
   syncOfflineClockSessions = syncOfflineClockSessions
   getPendingClockSyncCount = () => teamSyncService.getPendingSyncCount()
 
-  isOnline = directory.isOnline
+  isOnline = mayDeviceBeOnline
   normalizeUuid = directory.normalizeUuid
   normalizeJobRole = directory.normalizeJobRole
   normalizeTeamMember = directory.normalizeTeamMember

@@ -4,7 +4,11 @@ import type { JobRole } from '@/types/team'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { logFailure } from '@/services/domain/shared/copies'
-import { BUILT_IN_ROLE_TEMPLATES, normalizePermissions, resolveBuiltInRoleKey } from '@/services/domain/team-permissions'
+import {
+  BUILT_IN_ROLE_TEMPLATES,
+  normalizePermissions,
+  resolveBuiltInRoleKey,
+} from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { keepCopies, normalizeJobRole, readDirectory } from './directory'
 
@@ -24,7 +28,7 @@ async function fetchJobRoles(): Promise<JobRole[]> {
       .order('name'),
   )
   const roles = rows.map(normalizeJobRole)
-  await keepCopies(ownerId, () => teamSyncService.cacheJobRoles(roles))
+  await keepCopies(ownerId, () => teamSyncService.replaceJobRoles(roles))
   return roles
 }
 

@@ -39,7 +39,7 @@ async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]
       .order('created_at', { ascending: false }),
   )
   const members = rows.map(normalizeTeamMember)
-  await keepCopies(ownerId, () => teamSyncService.cacheTeamMembers(members))
+  await keepCopies(ownerId, () => teamSyncService.replaceTeamMembers(members))
   return members.filter((member) => memberCanAccessLocation(member, locationId))
 }
 
@@ -141,6 +141,7 @@ export const deleteTeamMember = (id: string): Promise<boolean> =>
   logFailure('Error deleting team member:', async () => {
     const own = { id, business_owner_id: await requireUserId() }
     await supabase.from('team_members').delete().match(own).throwOnError()
+    await teamSyncService.removeCachedTeamMember(id)
     return true
   })
 

@@ -4,8 +4,10 @@ import { until } from '../../../../test/until'
 import { getDebugLogs } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
 
 import { teamService } from './index'
+import { teamSyncService } from './offline/team-sync-service'
 
 let harbour: string
 
@@ -19,6 +21,8 @@ afterEach(goOnline)
 
 const hire = (pin_code: string, over: object = {}) =>
   teamService.createTeamMember({ preferred_name: 'Ada', pin_code, location_id: harbour, ...over })
+
+const dismissElsewhere = (id: string) => supabase.from('team_members').delete().eq('id', id).throwOnError()
 
 const signIn = async (pin: string, locationId?: string) =>
   (await teamService.authenticateWithPin(pin, locationId))?.id
@@ -49,9 +53,25 @@ test('a PIN opens the register to who may work here, then without a network too'
 test('who has left signs in no more once the backend was heard', async () => {
   const ada = await hire('1111')
   expect(await signIn('1111')).toBe(ada.id)
-  await teamService.deleteTeamMember(ada.id)
+  await dismissElsewhere(ada.id)
   // The copy answers while the backend is asked.
   await until(async () => !(await signIn('1111')))
   goOffline()
   expect(await signIn('1111')).toBeUndefined()
+})
+
+test.each([
+  {
+    why: 'the staff list was read',
+    act: (id: string) => dismissElsewhere(id).then(() => teamService.getTeamMembers()),
+  },
+  { why: 'a full sync', act: (id: string) => dismissElsewhere(id).then(teamSyncService.fullSync) },
+  { why: 'the deletion at this register', act: (id: string) => teamService.deleteTeamMember(id) },
+])('a deleted member does not sign in offline after $why', async ({ act }) => {
+  const market = randomUUID()
+  const [ada, ben] = [await hire('1111'), await hire('2222', { location_id: market })]
+  await teamService.getTeamMembers()
+  await act(ada.id)
+  goOffline()
+  expect([await signIn('1111'), await signIn('2222', market)]).toEqual([undefined, ben.id])
 })

@@ -1,5 +1,6 @@
 import { persistDebugLog } from '@/services/platform/database/engine'
 import { getCurrentUserId } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { TeamMember } from '@/types/team'
 
@@ -7,7 +8,7 @@ import { getCurrentLocationId } from '../location-fallback-service'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { memberCanAccessLocation } from '../team-owner'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
-import { isOnline, keepCopies, normalizeTeamMember } from './directory'
+import { keepCopies, normalizeTeamMember } from './directory'
 import { withRole } from './members'
 
 type LocationId = string | null | undefined
@@ -28,7 +29,7 @@ const forget = (ownerId: string, pin: string) =>
   keepCopies(ownerId, () => teamSyncService.removeCachedTeamMemberByPin(pin))
 
 async function refreshCachedPin(pin: string, locationId: LocationId): Promise<void> {
-  const ownerId = (await isOnline()) && (await getCurrentUserId())
+  const ownerId = (await mayDeviceBeOnline()) && (await getCurrentUserId())
   if (!ownerId) return
   const { data: member, error } = await findOnBackend(ownerId, pin)
   if (error) return
@@ -59,7 +60,7 @@ export async function authenticateWithPin(
     void persistDebugLog('info', 'TeamService', 'Cached PIN auth successful', { memberId: copy.id })
     return normalizeTeamMember(copy)
   }
-  if (!(await isOnline())) return null
+  if (!(await mayDeviceBeOnline())) return null
   try {
     const ownerId = await requireUserId()
     const { data: member, error } = await findOnBackend(ownerId, pin)

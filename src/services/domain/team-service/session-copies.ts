@@ -1,6 +1,7 @@
+import { queryRecords } from '@/services/platform/database/records'
 import { deleteRow, insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
-import type { ClockSession, StoredClockSession } from '@/types/team'
+import type { ClockSession, ShiftLog, StoredClockSession } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
@@ -32,14 +33,33 @@ export async function cachePendingClockSession(session: ClockSession): Promise<v
   }
 }
 
+export async function findOpenShiftLog(sessionId: string): Promise<ShiftLog | null> {
+  const ofSession = `clock_session_id = ? AND status = 'active'`
+  const [shiftLog] = await queryRecords<ShiftLog>('offline_shift_logs', ofSession, [sessionId])
+  return shiftLog ?? null
+}
+
+export type Closing = Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'notes'>
+
+/** Ends a session that nobody clocks out of on this device, and its shift log with it. */
+export async function closeCopy(id: string, { clock_out_time, total_hours, notes }: Closing): Promise<void> {
+  const shiftLog = await findOpenShiftLog(id)
+  await writeTransaction(async (tx) => {
+    const closed = { clock_out_time, total_hours, notes, is_active: false }
+    await teamSyncService.updateOfflineClockSession(id, closed, tx)
+    if (!shiftLog) return
+    const completed = { clock_out_time, actual_hours: total_hours, status: 'completed' }
+    await teamSyncService.updateOfflineShiftLog(shiftLog.id, completed, tx)
+  })
+}
+
 export async function markPendingClockOut(id: string, time: string, notes?: string | null): Promise<void> {
   try {
     const session = await getCachedPendingSessionById(id)
     if (!session) return
-    await teamSyncService.updateOfflineClockSession(id, {
+    await closeCopy(id, {
       clock_out_time: time,
       total_hours: hoursWorked(session.clock_in_time, time),
-      is_active: false,
       notes: notes || session.notes,
     })
   } catch (error) {

@@ -4,7 +4,7 @@ import { getBusinessDayMoment } from '@/utils/report-day'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { logFailure } from '@/services/domain/shared/copies'
-import { findOpenShiftLog } from './held-session'
+import { findOpenShiftLog } from './session-copies'
 import { hoursWorked } from './hours'
 import type { Operator } from './operator'
 import { askBriefly } from './patience'

@@ -1,8 +1,11 @@
 import { parseJsonRecord } from '@/utils/json'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { type CatalogTableName, catalogTables } from './catalog-tables'
+import { isJudgedByField, isLater, judgeEdit } from './edit-conflicts'
 import type { SyncQueueItem } from './engine'
+import { listWaitingChanges } from './outbox'
 import type { Row } from './rows'
 
 export interface PendingCatalogMutation {
@@ -20,13 +23,12 @@ export interface CatalogRow {
 export const catalogMutationKey = (table: string, id: string) => `${table}:${id}`
 
 const isDelete = (mutation: PendingCatalogMutation) => mutation.operation.toLowerCase() === 'delete'
-const timeOf = (value: unknown) => (typeof value === 'string' ? Date.parse(value) : NaN)
 
 /** Whether the backend's row was changed after the edit. Without two times to compare, the edit stands. */
 export const isPendingCatalogMutationSuperseded = (
   updatedAt: unknown,
   mutation: PendingCatalogMutation,
-): boolean => !isDelete(mutation) && timeOf(updatedAt) > timeOf(mutation.data.updated_at)
+): boolean => !isDelete(mutation) && isLater(updatedAt, mutation.data.updated_at)
 
 /** The row as this device should hold it, or null when it was deleted here. */
 export function mergePendingCatalogMutation<Fetched extends CatalogRow>(
@@ -57,47 +59,77 @@ function readMutation({ table_name, operation, data }: SyncQueueItem): PendingCa
   return { operation, data: fields }
 }
 
-/**
- * Every sale makes the backend's variation newer. That overtakes a stock count made here before it, never a price or
- * a name: what is left of the edit without its stock, or null when nothing is.
- */
-function withoutStock({ operation, data }: PendingCatalogMutation, backendTime: unknown) {
-  const { id, updated_at: _time, sync_status: _status, stock_quantity: _stock, ...rest } = data
-  if (Object.keys(rest).length === 0) return null
-  return { operation, data: { ...rest, id, updated_at: backendTime } }
+interface WaitingMovement {
+  variation_id: string
+  quantity_delta: number
+  sequence: number
 }
 
-/** Takes the edits that the backend has overtaken out of the outbox and answers the others. */
+/** What is left of a waiting change beside the backend's row; null when that has overtaken all of it. */
+function standingPart(item: SyncQueueItem, row: Row | undefined): PendingCatalogMutation | null {
+  const mutation = readMutation(item)
+  if (!row || isDelete(mutation)) return mutation
+  if (!isJudgedByField(item.table_name)) {
+    return isPendingCatalogMutationSuperseded(row.updated_at, mutation) ? null : mutation
+  }
+  const { data } = mutation
+  const { standing, isOvertaken } = judgeEdit(
+    item.table_name,
+    { data, base: parseJsonRecord(item.base) },
+    row,
+  )
+  if (isOvertaken && Object.keys(standing).length === 0) return null
+  const updated_at = isLater(data.updated_at, row.updated_at) ? data.updated_at : row.updated_at
+  return { ...mutation, data: { ...standing, updated_at } }
+}
+
+/**
+ * Plays what waits on this device over the fetched rows, as the backend will: edits and stock movements in their order.
+ * Takes the edits that the backend has overtaken out of the outbox, and answers what the others come to.
+ */
 export async function settlePendingMutations(
   tx: SqliteConnection,
-  fetched: Record<CatalogTableName, readonly CatalogRow[]>,
+  fetched: Partial<Record<CatalogTableName, readonly CatalogRow[]>>,
 ): Promise<PendingMutations> {
-  const queued = await tx.all<SyncQueueItem>(
-    `SELECT * FROM sync_queue WHERE status = 'pending' AND table_name IN (SELECT value FROM json_each(?))
-     ORDER BY created_at, rowid`,
-    [JSON.stringify(Object.keys(catalogTables))],
+  const edits = await listWaitingChanges(Object.keys(fetched), tx)
+  const movements = await tx.all<WaitingMovement>(
+    "SELECT variation_id, quantity_delta, sequence FROM inventory_movements WHERE sync_status = 'pending'",
   )
-  if (queued.length === 0) return new Map()
+  const pending = new Map<string, PendingCatalogMutation>()
+  if (edits.length + movements.length === 0) return pending
 
-  const wanted = new Set(queued.map((item) => item.record_id))
-  const backendTimes = new Map<string, unknown>()
-  for (const [table, rows] of Object.entries(fetched)) {
-    for (const row of rows) {
-      if (wanted.has(row.id)) backendTimes.set(catalogMutationKey(table, row.id), row.updated_at)
-    }
+  const backendRows = new Map<string, CatalogRow>()
+  for (const rows of Object.values(fetched)) for (const row of rows) backendRows.set(row.id, row)
+  const rowSoFar = (table: string, id: string): Row | undefined =>
+    backendRows.has(id)
+      ? { ...backendRows.get(id), ...pending.get(catalogMutationKey(table, id))?.data }
+      : undefined
+  const play = (table: string, id: string, mutation: PendingCatalogMutation) => {
+    const key = catalogMutationKey(table, id)
+    pending.set(key, combine(pending.get(key), mutation))
   }
 
-  const pending = new Map<string, PendingCatalogMutation>()
   const superseded: string[] = []
-  for (const item of queued) {
-    const key = catalogMutationKey(item.table_name, item.record_id)
-    const backendTime = backendTimes.get(key)
-    const mutation = readMutation(item)
-    const standing = isPendingCatalogMutationSuperseded(backendTime, mutation)
-      ? item.table_name === 'pos_variations' && withoutStock(mutation, backendTime)
-      : mutation
-    if (standing) pending.set(key, combine(pending.get(key), standing))
-    else superseded.push(item.id)
+  for (const step of [...movements, ...edits].sort((one, other) => one.sequence - other.sequence)) {
+    if ('variation_id' in step) {
+      const row = rowSoFar('pos_variations', step.variation_id)
+      const item = row && rowSoFar('pos_items', String(row.item_id))
+      if (!row || row.track_stock === false || item?.track_stock === false) continue
+      const stock_quantity = normalizeStockQuantity(Number(row.stock_quantity) + step.quantity_delta)
+      const earlier = pending.get(catalogMutationKey('pos_variations', step.variation_id))
+      if (earlier && isDelete(earlier)) continue
+      play('pos_variations', step.variation_id, { operation: 'update', data: { stock_quantity } })
+    } else {
+      const { table_name, record_id } = step
+      const row = rowSoFar(table_name, record_id)
+      // Against the backend's own time: an edit is never overtaken by one made here before it.
+      const standing = standingPart(
+        step,
+        row && { ...row, updated_at: backendRows.get(record_id)!.updated_at },
+      )
+      if (standing) play(table_name, record_id, standing)
+      else superseded.push(step.id)
+    }
   }
   await tx.run('DELETE FROM sync_queue WHERE id IN (SELECT value FROM json_each(?))', [
     JSON.stringify(superseded),

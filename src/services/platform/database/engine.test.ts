@@ -134,6 +134,16 @@ describe('writing', () => {
 })
 
 describe('diagnostic log', () => {
+  test('holds the newest 5,000 rows, whoever has written them', async () => {
+    const ids = Array.from({ length: 5002 }, (_, index) => String(index))
+    await engine.safeExecuteQuery(
+      `INSERT INTO debug_logs (id, ts, level, message) SELECT value, '', '', '' FROM json_each(?)`,
+      [ids],
+    )
+    await engine.persistDebugLog('info', 'Sync')
+    expect(await logIds()).toEqual([...ids.slice(3), expect.any(String)])
+  })
+
   test('keeps details as text, errors included, and answers the newest first', async () => {
     jest.useFakeTimers({ now: new Date('2025-03-01T10:00:00Z') })
     await engine.persistDebugLog('info', 'Sync')
@@ -163,18 +173,6 @@ test('pending changes come in the order queued, also within one millisecond', as
   await queue('failed', '2025-03-01T10:00:00.000Z', 'failed')
   await queue('first', '2025-03-01T10:00:00.000Z', 'pending')
   expect((await engine.getPendingSyncItems()).map(({ id }) => id)).toEqual(['first', 'z', 'a'])
-})
-
-test.each([
-  [7.9, 7],
-  ['12', 12],
-  [-3, 0],
-  [-0.5, 0],
-  [null, 0],
-  ['abc', 0],
-  [Infinity, 0],
-])('a stock quantity of %p counts as %p', (value, quantity) => {
-  expect(engine.normalizeStockQuantity(value)).toBe(quantity)
 })
 
 test.each([

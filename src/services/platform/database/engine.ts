@@ -4,6 +4,9 @@ import type { SqliteConnection } from '../device/sqlite-driver'
 import { createTaskQueue } from '../device/task-queue'
 import { logStatement } from './log-statement'
 import { createTables } from '@/services/platform/database/schema'
+import { messageOf } from '@/utils/errors'
+import { createSingleFlight } from '@/utils/single-flight'
+import { pause } from '@/utils/time'
 
 const databaseName = 'dunox_offline.db'
 
@@ -18,22 +21,16 @@ const pragmas = `
 
 let database: SqliteConnection | null = null
 let isReady = false
-let pendingOpen: Promise<boolean> | null = null
+const opening = createSingleFlight<boolean>()
 let openError: string | null = null
 let currentUserId: string | null = null
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 // Opening
 
 /** False when the file cannot be opened; `getDatabaseError` then tells why. */
 export async function initDatabase(): Promise<boolean> {
   if (isReady && database) return true
-  pendingOpen ??= openDatabase().finally(() => {
-    pendingOpen = null
-  })
-  return pendingOpen
+  return opening.run(openDatabase)
 }
 
 async function openDatabase(): Promise<boolean> {
@@ -47,7 +44,7 @@ async function openDatabase(): Promise<boolean> {
     openError = null
     return true
   } catch (error) {
-    openError = messageOf(error)
+    openError = messageOf(error, String(error))
     console.error('Error opening database:', error)
     return false
   }
@@ -222,6 +219,10 @@ export interface SyncQueueItem {
   retry_count: number
   last_error: string | null
   last_attempt_at: string | null
+  /** Of an edit of a variation: its place among the stock movements. Otherwise 0. */
+  sequence: number
+  /** The JSON text of the row before the change, where it was noted. */
+  base: string | null
 }
 
 /** Those of the given tables, else all. Oldest first, also when two were queued in the same millisecond. */
@@ -234,11 +235,6 @@ export const getPendingSyncItems = (tables?: readonly string[]): Promise<SyncQue
   )
 
 // Values
-
-export function normalizeStockQuantity(value: unknown): number {
-  const quantity = Number(value ?? 0)
-  return Number.isFinite(quantity) ? Math.max(0, Math.floor(quantity)) : 0
-}
 
 export function asSqlBoolean(value: unknown, fallback = false): 0 | 1 {
   if (value === true || value === 1) return 1

@@ -2,7 +2,9 @@ import type { SyncOperation } from '@/types/sync'
 
 import { randomUUID } from '../device/random'
 import type { SqliteConnection } from '../device/sqlite-driver'
+import { executeSelectQuery, type SyncQueueItem } from './engine'
 import { insertRows } from './rows'
+import { isStockLeftBySale, isVariationEdit, nextStockSequence } from './stock-sequence'
 
 export interface LocalChange {
   table_name: string
@@ -10,15 +12,17 @@ export interface LocalChange {
   operation: SyncOperation
   /** The whole new row, or the changed fields. */
   data?: object | null
+  /** The row before the change: it tells later what was changed here and what elsewhere. */
+  base?: object | null
 }
 
 /** Belongs into the transaction that makes the changes: a change without its outbox row never leaves the device. */
-export function enqueue(
+export async function enqueue(
   tx: SqliteConnection,
   changes: readonly LocalChange[],
   now = new Date(),
 ): Promise<void> {
-  const rows = changes.map(({ table_name, record_id, operation, data }) => ({
+  const rows = changes.map(({ table_name, record_id, operation, data, base }) => ({
     id: randomUUID(),
     table_name,
     record_id: String(record_id),
@@ -26,8 +30,30 @@ export function enqueue(
     data: data ? JSON.stringify(data) : null,
     created_at: now.toISOString(),
     status: 'pending',
+    base: base ? JSON.stringify(base) : null,
+    sequence: 0,
   }))
-  return insertRows(tx, 'sync_queue', rows)
+  const edits = rows.filter(isVariationEdit)
+  const sequence = edits.length > 0 ? await nextStockSequence(tx) : 0
+  for (const edit of edits) edit.sequence = sequence
+  await insertRows(tx, 'sync_queue', rows)
+}
+
+/**
+ * The changes of these tables that are still to be sent, in the order in which they were made, whatever the clock said.
+ * Read outside a transaction, a failure gives none.
+ */
+export async function listWaitingChanges(
+  tables: readonly string[],
+  tx?: SqliteConnection,
+): Promise<SyncQueueItem[]> {
+  const sql = `SELECT * FROM sync_queue
+    WHERE status = 'pending' AND table_name IN (SELECT value FROM json_each(?)) ORDER BY rowid`
+  const values = [JSON.stringify(tables)]
+  const items = await (tx
+    ? tx.all<SyncQueueItem>(sql, values)
+    : executeSelectQuery<SyncQueueItem>(sql, values))
+  return items.filter((item) => !isStockLeftBySale(item))
 }
 
 /** Writes new rows, each with its id, together with their way to the backend. */

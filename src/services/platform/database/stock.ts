@@ -1,5 +1,7 @@
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
+
 import type { SqliteConnection } from '../device/sqlite-driver'
-import { ensureDatabaseReady, getDatabase, normalizeStockQuantity } from './engine'
+import { ensureDatabaseReady, getDatabase } from './engine'
 import { enqueue } from './outbox'
 import { writeTransaction } from './transaction'
 

@@ -1,3 +1,5 @@
+import { pause } from '@/utils/time'
+
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { ensureDatabaseReady, getDatabase, runSerializedWrite } from './engine'
 
@@ -19,7 +21,7 @@ export async function writeTransaction<T>(task: (tx: SqliteConnection) => Promis
       })
     } catch (error) {
       if (attempt > lockedRetries || !String(error).toLowerCase().includes('database is locked')) throw error
-      await new Promise((resolve) => setTimeout(resolve, 250 * attempt))
+      await pause(250 * attempt)
     }
   }
 }

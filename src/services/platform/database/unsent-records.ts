@@ -5,6 +5,7 @@ import { columnsOf, insertRows, type Row } from './rows'
 import { writeTransaction } from './transaction'
 
 const isUnsent = `sync_status IS NOT 'synced'`
+const isUnfinishedSale = `${isUnsent} OR missing_links > 0`
 const isQueued = `status IS NOT 'complete'`
 
 // The push replaces all lines of a ticket at once, so a ticket travels whole.
@@ -17,18 +18,22 @@ const unsentTickets = `
  * The `sync_status` of the other tables says nothing: there it is "pending" also on plain copies.
  */
 const unsentRows: Record<string, string> = {
-  payments: isUnsent,
-  payment_items: `payment_id IN (SELECT CAST(id AS TEXT) FROM payments WHERE ${isUnsent})`,
+  payments: isUnfinishedSale,
+  payment_items: `payment_id IN (SELECT CAST(id AS TEXT) FROM payments WHERE ${isUnfinishedSale})`,
   inventory_movements: isUnsent,
   saved_orders: `id IN (${unsentTickets})`,
   saved_order_items: `saved_order_id IN (${unsentTickets})`,
   ticket_action_events: isUnsent,
   pending_ticket_structure_ops: isUnsent,
+  pending_ticket_completions: 'true',
   offline_clock_sessions: isUnsent,
   offline_shift_logs: isUnsent,
   offline_clock_events: isUnsent,
   sync_queue: isQueued,
 }
+
+/** A sale that was kept just after its owner's sign-out lies among the next account's rows: it goes to its own. */
+const saleTables = ['payments', 'payment_items', 'inventory_movements']
 
 /** Copies what only this device knows to where the sign-out wipe does not reach. */
 export async function keepUnsentRecords(
@@ -44,9 +49,10 @@ export async function keepUnsentRecords(
   const conditions = { ...Object.fromEntries(made.map(({ name }) => [name, madeHere])), ...unsentRows }
   for (const [table, condition] of Object.entries(conditions)) {
     const fields = [...(await columnsOf(tx, table))].map((column) => `'${column}', ${exact(column)}`)
+    const owner = saleTables.includes(table) ? 'COALESCE(user_id, ?)' : '?'
     await tx.run(
       `INSERT INTO unsent_records (id, user_id, table_name, row, created_at)
-       SELECT lower(hex(randomblob(16))), ?, ?, json_object(${fields.join(', ')}), ?
+       SELECT lower(hex(randomblob(16))), ${owner}, ?, json_object(${fields.join(', ')}), ?
        FROM ${table} WHERE ${condition} ORDER BY rowid`,
       [userId, table, now.toISOString()],
     )

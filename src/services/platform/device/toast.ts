@@ -3,6 +3,8 @@ import { FadeIn, FadeOut } from 'react-native-reanimated'
 import { toast } from 'sonner-native'
 import { Fonts } from '@/constants/Fonts'
 
+export type ToastText = string | { title: string; message: string }
+
 export interface ToastHandle {
   /** Ends the toast before its time; does nothing when it has gone already. */
   hide(): void
@@ -17,10 +19,12 @@ export interface ToastOptions {
 
 /** Plain text in the middle of the screen, drawn by the toast host of the root layout. */
 export function openToast(
-  message: string,
+  text: ToastText,
   { duration, backgroundColor = '#333333' }: ToastOptions,
 ): ToastHandle {
-  const id = toast(message, {
+  const [title, description] = typeof text === 'string' ? [text] : [text.title, text.message]
+  const id = toast(title, {
+    description,
     duration,
     position: 'center',
     icon: createElement(Fragment), // in place of the usual one
@@ -36,6 +40,7 @@ export function openToast(
     styles: {
       toastContent: { gap: 0 },
       title: { fontFamily: Fonts.bold, fontSize: 16, textAlign: 'center', color: '#ffffff' },
+      description: { fontFamily: Fonts.regular, textAlign: 'center', color: '#ffffff' },
     },
   })
   return { hide: () => void toast.dismiss(id) }

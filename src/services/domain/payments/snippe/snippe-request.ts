@@ -1,4 +1,5 @@
 import { parseJsonRecord } from '@/utils/json'
+import { pause } from '@/utils/time'
 
 type Json = Record<string, unknown>
 
@@ -43,10 +44,8 @@ async function send(url: string, request: RequestInit): Promise<{ status: number
   }
 }
 
-const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
-
 /** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
-export async function fetchSnippeJson(url: string, request: RequestInit, wait = sleep): Promise<Json | null> {
+export async function fetchSnippeJson(url: string, request: RequestInit, wait = pause): Promise<Json | null> {
   for (let attempt = 0; ; attempt++) {
     const { status, answer } = await send(url, request)
     if (status >= 200 && status < 300) return answer

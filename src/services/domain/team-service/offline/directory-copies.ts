@@ -1,3 +1,4 @@
+import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -36,6 +37,12 @@ export async function replaceCopies(
   await insertRows(tx, table, copies)
 }
 
+/** After a complete list: what it does not name was deleted. */
+export const dropOtherCopies = (table: string, kept: readonly { id: string }[]): Promise<unknown> =>
+  safeExecuteQuery(`DELETE FROM ${table} WHERE id NOT IN (SELECT value FROM json_each(?))`, [
+    JSON.stringify(kept.map(({ id }) => id)),
+  ])
+
 /** One unreadable text leaves its owner without rights and everybody else as they are. */
 export const readPermissions = (text: unknown): Json => (parseJsonRecord(text) ?? {}) as Json
 
@@ -45,6 +52,11 @@ type StoredJobRole = JobRole & { sync_status: string }
 
 export const cacheJobRoles = (roles: readonly JobRole[]): Promise<void> =>
   keepList('job roles', roles, () => writeTransaction((tx) => replaceCopies(tx, 'offline_job_roles', roles)))
+
+export async function replaceJobRoles(all: readonly JobRole[]): Promise<void> {
+  await cacheJobRoles(all)
+  await dropOtherCopies('offline_job_roles', all)
+}
 
 export async function getCachedJobRoles(): Promise<JobRole[]> {
   const rows = await queryRecords<StoredJobRole>(
@@ -72,6 +84,11 @@ export const cacheShifts = (shifts: readonly Shift[]): Promise<void> =>
     }))
     return writeTransaction((tx) => replaceCopies(tx, 'offline_shifts', copies))
   })
+
+export async function replaceShifts(all: readonly Shift[]): Promise<void> {
+  await cacheShifts(all)
+  await dropOtherCopies('offline_shifts', all)
+}
 
 export async function getCachedShifts(locationId?: string | null): Promise<Shift[]> {
   const rows = await queryRecords<StoredShift>('offline_shifts', 'is_active = 1', [], 'name')

@@ -4,8 +4,8 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 
 import { log, warnOnFailure } from './diagnostics'
-import { cacheJobRoles, cacheShifts } from './directory-copies'
-import { cacheTeamMembers } from './member-copies'
+import { replaceJobRoles, replaceShifts } from './directory-copies'
+import { replaceTeamMembers } from './member-copies'
 
 /** Renews the copies of roles, staff and shifts. The number of rows. */
 export async function pullDirectory(ownerId: string): Promise<number> {
@@ -16,21 +16,21 @@ export async function pullDirectory(ownerId: string): Promise<number> {
   ) {
     const { data } = await readAllPages(makeQuery)
     // A late answer must not leave one account's staff in the copy of the next.
-    if (!data?.length || (await getCurrentUserId()) !== ownerId) return 0
+    if (!data || (await getCurrentUserId()) !== ownerId) return 0
     await keep(data)
     return data.length
   }
   const roles = await pull(
     () => supabase.from('job_roles').select('*').match(owned).order('level', { ascending: false }),
-    cacheJobRoles,
+    replaceJobRoles,
   )
   const members = await pull(
     () => supabase.from('team_members').select('*').match(owned).order('pin_code'),
-    cacheTeamMembers,
+    replaceTeamMembers,
   )
   const shifts = await pull(
     () => supabase.from('pos_shifts').select('*').match({ user_id: ownerId, is_active: true }),
-    cacheShifts,
+    replaceShifts,
   )
   return roles + members + shifts
 }

@@ -6,7 +6,13 @@ import type { JobRole, TeamMember } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
 import { memberCanAccessLocation } from '@/services/domain/team-owner'
-import { getCachedJobRoles, keepList, readPermissions, replaceCopies } from './directory-copies'
+import {
+  dropOtherCopies,
+  getCachedJobRoles,
+  keepList,
+  readPermissions,
+  replaceCopies,
+} from './directory-copies'
 import { warnOnFailure } from './diagnostics'
 
 // The staff as this device holds it. Of a PIN it keeps a keyed hash, so no copy can tell the digits.
@@ -37,6 +43,16 @@ export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> 
       await replaceCopies(tx, TABLE, copies)
     })
   })
+
+/** Takes the whole staff of the account, of every location. */
+export async function replaceTeamMembers(all: readonly TeamMember[]): Promise<void> {
+  await cacheTeamMembers(all)
+  await dropOtherCopies(TABLE, all)
+}
+
+export async function removeCachedTeamMember(id: string): Promise<void> {
+  await safeExecuteQuery(`DELETE FROM ${TABLE} WHERE id = ?`, [id])
+}
 
 export const removeCachedTeamMemberByPin = (pin: string): Promise<void> =>
   warnOnFailure('Failed to remove cached team member by PIN', undefined, async () => {

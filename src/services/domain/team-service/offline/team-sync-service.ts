@@ -1,10 +1,10 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { isDeviceOnline } from '@/services/platform/online'
 
-import { isDeviceOnline } from '@/services/domain/shared/copies'
 import { pushClockEvents, pushClockSessions, pushShiftLogs } from './clock-push'
 import * as clock from './clock-records'
-import { log, warnOnFailure } from './diagnostics'
+import { log } from './diagnostics'
 import * as directory from './directory-copies'
 import { cleanupSyncedRecords, pullDirectory } from './maintenance'
 import * as members from './member-copies'
@@ -24,11 +24,14 @@ export class TeamSyncService {
   // Copies of the backend's staff list
 
   cacheJobRoles = directory.cacheJobRoles
+  replaceJobRoles = directory.replaceJobRoles
   getCachedJobRoles = directory.getCachedJobRoles
   cacheTeamMembers = members.cacheTeamMembers
+  replaceTeamMembers = members.replaceTeamMembers
   getCachedTeamMembers = members.getCachedTeamMembers
   getCachedTeamMemberById = members.getCachedTeamMemberById
   getCachedTeamMemberByPin = members.getCachedTeamMemberByPin
+  removeCachedTeamMember = members.removeCachedTeamMember
   removeCachedTeamMemberByPin = members.removeCachedTeamMemberByPin
   hydrateCachedTeamMember = members.hydrateCachedTeamMember
   cacheShifts = directory.cacheShifts
@@ -53,7 +56,7 @@ export class TeamSyncService {
   syncPendingShiftLogs = () => this.pushInTurn('shift log', pushShiftLogs)
 
   /** Reachability that is not yet known counts as offline. */
-  isOnline = (): Promise<boolean> => warnOnFailure('The network state is unknown', false, isDeviceOnline)
+  isOnline = isDeviceOnline
 
   /** Soon, and once for all who ask until then. */
   requestClockSync = (delayMs = 0): void => {

@@ -71,8 +71,11 @@ export const salesTables: Table[] = [
       sync_attempts: 'INTEGER DEFAULT 0',
       last_sync_error: 'TEXT',
       last_sync_attempt_at: 'TEXT',
+      // How many of the records that it names had not left this device when it was sent.
+      missing_links: 'INTEGER DEFAULT 0',
     },
     later: [
+      'missing_links',
       'location_id',
       'team_member_id',
       'sync_status',
@@ -87,7 +90,11 @@ export const salesTables: Table[] = [
       'last_sync_error',
       'last_sync_attempt_at',
     ],
-    indexes: { idx_payments_sync: 'sync_status', idx_payments_client_txn: 'client_txn_id' },
+    indexes: {
+      idx_payments_sync: 'sync_status',
+      idx_payments_missing_links: 'missing_links',
+      idx_payments_client_txn: 'client_txn_id',
+    },
   },
   // `payment_id` holds the local payment id as text.
   {
@@ -149,8 +156,13 @@ export const salesTables: Table[] = [
       sync_attempts: 'INTEGER DEFAULT 0',
       last_sync_error: 'TEXT',
       last_sync_attempt_at: 'TEXT',
+      sequence: 'INTEGER DEFAULT 0',
     },
-    indexes: { idx_inventory_movements_sync: 'sync_status' },
+    later: ['sequence'],
+    indexes: {
+      idx_inventory_movements_waiting: 'sync_status, variation_id',
+      idx_inventory_movements_sequence: 'sequence',
+    },
   },
   {
     name: 'profiles',
@@ -199,9 +211,16 @@ export const logTables: Table[] = [
       retry_count: 'INTEGER DEFAULT 0',
       last_error: 'TEXT',
       last_attempt_at: 'TEXT',
+      // Of an edit of a variation: its place among the stock movements.
+      sequence: 'INTEGER DEFAULT 0',
+      base: 'TEXT',
     },
-    later: ['retry_count', 'last_error', 'last_attempt_at'],
-    indexes: { idx_sync_queue_status: 'status, created_at', idx_sync_queue_record: 'record_id' },
+    later: ['retry_count', 'last_error', 'last_attempt_at', 'sequence', 'base'],
+    indexes: {
+      idx_sync_queue_sequence: 'sequence',
+      idx_sync_queue_status: 'status, created_at',
+      idx_sync_queue_record: 'record_id',
+    },
   },
   // What a signed-out owner had not sent yet. The wipe at sign-out leaves this table alone.
   {
@@ -216,6 +235,7 @@ export const logTables: Table[] = [
   },
   {
     name: 'debug_logs',
+    mostRows: 5000,
     columns: {
       id: 'TEXT PRIMARY KEY',
       ts: 'TEXT NOT NULL',

@@ -8,6 +8,8 @@ export interface Table {
   /** Columns that files of earlier versions lack, in the order in which they are added. Name every new one here. */
   later?: string[]
   indexes?: Record<string, string>
+  /** Only so many of the newest rows stay, whoever writes them. A file keeps the number that it was first given. */
+  mostRows?: number
 }
 
 /** The column names of every table in the file. */
@@ -25,7 +27,7 @@ export async function readColumns(database: SqliteConnection): Promise<Map<strin
 
 /** Adds what is missing; what is there stays as it is. */
 export async function completeTable(database: SqliteConnection, table: Table, present?: Set<string>) {
-  const { name, columns, later = [], indexes = {} } = table
+  const { name, columns, later = [], indexes = {}, mostRows } = table
   if (!present) {
     const declarations = Object.entries(columns).map(([column, declaration]) => `${column} ${declaration}`)
     await database.exec(`CREATE TABLE IF NOT EXISTS ${name} (${declarations.join(', ')})`)
@@ -40,5 +42,11 @@ export async function completeTable(database: SqliteConnection, table: Table, pr
   }
   for (const [index, on] of Object.entries(indexes)) {
     await database.exec(`CREATE INDEX IF NOT EXISTS ${index} ON ${name} (${on})`)
+  }
+  if (mostRows) {
+    await database.exec(
+      `CREATE TRIGGER IF NOT EXISTS prune_${name} AFTER INSERT ON ${name}
+       BEGIN DELETE FROM ${name} WHERE rowid <= NEW.rowid - ${mostRows}; END`,
+    )
   }
 }

@@ -117,6 +117,16 @@ export const ticketTables: Table[] = [
       'is_new',
     ],
   },
+  // Tickets that were paid here and not otherwise changed, until the sync has told the backend.
+  {
+    name: 'pending_ticket_completions',
+    columns: {
+      id: 'TEXT PRIMARY KEY',
+      completed_by: 'TEXT',
+      completed_at: 'TEXT NOT NULL',
+      notes: 'TEXT NOT NULL',
+    },
+  },
 ]
 
 export const cachedTicketTables: Table[] = [
@@ -158,8 +168,10 @@ export const cachedTicketTables: Table[] = [
       created_at: 'TEXT',
       updated_at: 'TEXT',
       cached_at: 'TEXT',
+      table_id: 'TEXT',
     },
     later: [
+      'table_id',
       'ticket_source',
       'void_reason_code',
       'void_reason_note',

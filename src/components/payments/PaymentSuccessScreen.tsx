@@ -1,39 +1,42 @@
-import { router } from 'expo-router'
-import { use, useEffect, useEffectEvent, useState } from 'react'
+import { Redirect, router } from 'expo-router'
+import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 import { useStore } from 'zustand'
 
+import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useBackAction } from '@/hooks/useBackAction'
+import { useIsInFront } from '@/hooks/useIsInFront'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { useTimeout } from '@/hooks/useTimeout'
-import type { CartStore } from '@/services/domain/cart/cart-store'
+import { findHandOver, type KeptHandOver } from '@/services/app/checkout/kept-hand-over'
+import { createRecording } from '@/services/app/checkout/recording'
+import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
-import { paymentTrace } from '../payment-flow'
-import { type PaymentSuccessParams, readPaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
-import { findKeptPayment } from '@/services/app/checkout/kept-payment'
-import { NextSaleButton } from './NextSaleButton'
-import { PaymentStatus } from './PaymentStatus'
-import { ReceiptChoice } from './ReceiptChoice'
-import { createRecording, PATIENCE_MS } from '@/services/app/checkout/recording'
+import { paymentTrace } from './payment-flow'
+import { NextSaleButton } from './success/NextSaleButton'
+import { PaymentStatus } from './success/PaymentStatus'
+import { ReceiptChoice } from './success/ReceiptChoice'
 
+/** How long a cashier waits for a payment to be recorded. */
+const PATIENCE_MS = 1400
 /** The time that the sale screen needs to be there again. */
 const SALE_SCREEN_MS = 250
 
-function takeOver(params: PaymentSuccessParams, cart: CartStore) {
-  const payment = readPaymentSuccessParams(params)
-  const cartItems = params.cartItems ? payment.cartItems : findKeptPayment(params.clientTxnId)?.cartItems
-  const handedOver = { ...payment, cartItems: cartItems ?? [] }
-  return { handedOver, recording: createRecording(handedOver, cart) }
+/** Where every sale ends: it is recorded here, and the next one is a tap away. */
+export function PaymentSuccessScreen({ handOverId }: { handOverId?: string }) {
+  const [handOver] = useState(() => findHandOver(handOverId))
+  return handOver ? <PaymentSuccess handOver={handOver} /> : <Redirect href="/(auth)/(tabs)" />
 }
 
-/** Where every sale ends: it is recorded here, and the next one is a tap away. */
-export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams }) {
+function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
   const { background } = usePalette()
   const cart = use(POSCartContext)!
-  const [{ handedOver, recording }] = useState(() => takeOver(params, cart))
+  const [recording] = useState(() => createRecording(handOver, { cart, router, alert: showAlert }))
+  const { handedOver } = recording
   const { step, sale } = useStore(recording.progress)
   const [isSlow, setSlow] = useState(false)
   useTimeout(() => setSlow(true), PATIENCE_MS)
@@ -48,14 +51,12 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
       isSplitFlow: useSplitPaymentStore.getState().isActive,
       isPending: pending === 'record',
     })
-    const leave = recording.show()
-    router.setParams({ cartItems: undefined })
-    return leave
+    return recording.show()
   })
   useEffect(() => {
-    const leave = open()
+    const hide = open()
     return () => {
-      leave()
+      hide()
       paymentTrace('payment_success_close')
     }
   }, [])
@@ -63,17 +64,27 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
   const handleNewSale = () => {
     paymentTrace('new_sale_clicked')
     if (recording.isCartPaid) cart.getState().clearCart()
-    router.replace('/(auth)/(tabs)')
+    recording.leave()
   }
   const handleContinueSplit = () => {
     paymentTrace('continue_split_clicked')
     if (!useSplitPaymentStore.getState().hasNextPart()) return handleNewSale()
-    router.replace('/(auth)/(tabs)')
+    recording.leave()
     setTimeout(() => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'), SALE_SCREEN_MS)
   }
 
   const isPaid = step === 'recorded' || step === 'part paid'
   const mayGoOn = isPaid || (isSlow && step === 'recording')
+  const hasLeft = useRef(false)
+  const goOn = () => {
+    if (!mayGoOn || hasLeft.current) return
+    hasLeft.current = true
+    ignoreSecondTap()
+    if (step === 'part paid') handleContinueSplit()
+    else handleNewSale()
+  }
+  useBackAction(goOn, useIsInFront())
+
   return (
     <SafeAreaView style={[styles.screen, { backgroundColor: background }]}>
       <ScrollView contentContainerStyle={styles.content}>
@@ -82,12 +93,9 @@ export function PaymentSuccessScreen({ params }: { params: PaymentSuccessParams 
         </View>
         <View style={styles.choices}>
           {isPaid && <ReceiptChoice handedOver={handedOver} sale={sale} />}
-          {mayGoOn &&
-            (step === 'part paid' ? (
-              <NextSaleButton label="Continue" onPress={handleContinueSplit} />
-            ) : (
-              <NextSaleButton label="New Sale" onPress={handleNewSale} />
-            ))}
+          {mayGoOn && (
+            <NextSaleButton label={step === 'part paid' ? 'Continue' : 'New Sale'} onPress={goOn} />
+          )}
         </View>
       </ScrollView>
     </SafeAreaView>

@@ -1,12 +1,16 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
-import { router, useLocalSearchParams } from 'expo-router'
+import { router } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
-import { Text } from 'react-native'
+import { BackHandler, Text } from 'react-native'
 
+import PaymentSuccess from '@/app/(auth)/(modals)/payment-success'
+import { SecondTapShield } from '@/components/ui/SecondTapShield'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { printedPages } from '@/services/platform/device/print.node'
 import { appEvents } from '@/services/platform/events'
@@ -14,38 +18,37 @@ import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PosRuntimeDecision } from '@/types/pos-policy'
 
-import { anItem, aVariation } from '../../../../test/catalog'
-import { inStore } from '../../../../test/in-store'
-import { navigateToCashPaymentSuccess } from '../hand-over'
-import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
-import { PaymentSuccessScreen } from './PaymentSuccessScreen'
+import { anItem, aVariation } from '../../../test/catalog'
+import { inStore } from '../../../test/in-store'
+import { navigateToCashPaymentSuccess } from './hand-over'
 
 const InStore = inStore.wrapper
 const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 50, track_stock: false })] })
 
-/** A cart with two teas that is paid in cash. */
-async function pay(amount = 100) {
+/** The register with two teas in its cart. */
+function openRegister(initialUrl = '/') {
   const cart = createCart()
   cart.getState().addItem(tea, null, 2)
-  renderRouter(
-    {
-      '(auth)/(tabs)/index': () => <Text>Sale screen</Text>,
-      '(auth)/(modals)/payment-success': function PaymentSuccess() {
-        return <PaymentSuccessScreen params={useLocalSearchParams() as PaymentSuccessParams} />
-      },
-    },
-    {
-      wrapper: ({ children }: { children: ReactNode }) => (
-        <InStore>
-          <POSCartContext value={cart}>{children}</POSCartContext>
-        </InStore>
-      ),
-    },
+  const routes = {
+    '(auth)/(tabs)/index': () => <Text>Sale screen</Text>,
+    '(auth)/(modals)/payment-success': PaymentSuccess,
+  }
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <InStore>
+      <POSCartContext value={cart}>{children}</POSCartContext>
+      <SecondTapShield />
+    </InStore>
   )
-  const { items: cartItems } = cart.getState()
-  act(() => navigateToCashPaymentSuccess({ router, amount, cartItems }))
-  await screen.findByText('Payment Successful')
+  renderRouter(routes, { initialUrl, wrapper })
   return cart.getState
+}
+
+async function pay(amount = 100) {
+  const cart = openRegister()
+  act(() => navigateToCashPaymentSuccess({ router, amount, cartItems: cart().items }))
+  await screen.findByText('Payment Successful')
+  act(() => jest.advanceTimersByTime(400))
+  return cart
 }
 
 beforeEach(() => {
@@ -87,3 +90,33 @@ test('after a part of a split, the next part is asked for', async () => {
   expect(screen.getByText('Sale screen')).toBeVisible()
   expect(cart().items).toHaveLength(1)
 })
+
+test('Back is "New Sale"', async () => {
+  const listen = jest.spyOn(BackHandler, 'addEventListener')
+  await pay()
+  const [, onBack] = listen.mock.lastCall!
+  act(() => void expect(onBack()).toBe(true))
+  expect(screen.getByText('Sale screen')).toBeVisible()
+})
+
+test('the second tap on "New Sale" hits nothing', async () => {
+  await pay()
+  expect(screen.queryByTestId('second-tap-shield')).toBeNull()
+  fireEvent.press(screen.getByRole('button', { name: 'New Sale' }))
+  act(() => jest.advanceTimersByTime(300))
+  expect(screen.getByTestId('second-tap-shield')).toBeVisible()
+  act(() => jest.advanceTimersByTime(100))
+  expect(screen.queryByTestId('second-tap-shield')).toBeNull()
+})
+
+test.each(['amount=777&pending=1&paymentMethod=Cash', 'amount=777', 'id=guessed&amount=777&pending=1'])(
+  'the address payment-success?%s records and shows nothing',
+  async (query) => {
+    keepHandOver({ amount: '777', pending: '1', paymentMethod: 'Cash' })
+    const cart = openRegister(`/payment-success?${query}`)
+    expect(await screen.findByText('Sale screen')).toBeVisible()
+    expect(screen.queryByText(/Payment/)).toBeNull()
+    expect(await queryRecords('payments', 'amount = 777')).toEqual([])
+    expect(cart().items).toHaveLength(1)
+  },
+)

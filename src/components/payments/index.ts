@@ -1,3 +1,0 @@
-export { navigateToManualPaymentSuccess } from './hand-over'
-export { PaymentFlowController, paymentTrace } from './payment-flow'
-export { PaymentMethodsModal } from './PaymentMethodsModal'

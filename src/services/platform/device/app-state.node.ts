@@ -1,0 +1,15 @@
+let current = true
+const listeners = new Set<(isInForeground: boolean) => void>()
+
+export const isAppInForeground = (): boolean => current
+
+export function onAppStateChange(listener: (isInForeground: boolean) => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** Node has no foreground: whoever runs the register there tells it. */
+export function reportAppState(isInForeground: boolean): void {
+  current = isInForeground
+  for (const listener of [...listeners]) listener(isInForeground)
+}

@@ -1,0 +1,2 @@
+/** A browser has no such bar. */
+export const lightenNavigationBar = (): void => undefined

@@ -1,0 +1,2 @@
+export const printersUnavailableReason =
+  'A browser cannot reach network or Bluetooth printers. Use the Android app to print on them.'

@@ -1,0 +1,29 @@
+import { create } from 'zustand'
+
+const LOCAL_FOR_MS = 120_000
+
+interface LocalTicketPrintGuard {
+  /** When each ticket was last saved here, in epoch ms. */
+  localTicketMap: Record<string, number>
+  addLocalTicketId: (ticketId: string) => void
+  isLocalTicketId: (ticketId: string) => boolean
+  /** For every reader. */
+  consumeLocalTicketId: (ticketId: string) => void
+  prune: () => void
+}
+
+const isRecent = (savedAt?: number) => savedAt !== undefined && Date.now() - savedAt <= LOCAL_FOR_MS
+
+/** The tickets that this register has just saved: they are neither announced nor printed as arrivals. */
+export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((set, get) => {
+  const keepOnly = (isKept: (entry: [string, number]) => boolean) =>
+    set({ localTicketMap: Object.fromEntries(Object.entries(get().localTicketMap).filter(isKept)) })
+  return {
+    localTicketMap: {},
+    addLocalTicketId: (ticketId) =>
+      set({ localTicketMap: { ...get().localTicketMap, [ticketId]: Date.now() } }),
+    isLocalTicketId: (ticketId) => isRecent(get().localTicketMap[ticketId]),
+    consumeLocalTicketId: (ticketId) => keepOnly(([id]) => id !== ticketId),
+    prune: () => keepOnly(([, savedAt]) => isRecent(savedAt)),
+  }
+})
