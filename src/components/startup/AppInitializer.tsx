@@ -8,10 +8,14 @@ import { useAuth } from '@/hooks/useAuth'
 import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
 import { useFonts } from '@/hooks/theme/useFonts'
 import { usePosPolicyChecks } from '@/hooks/shell/usePosPolicyChecks'
+import { useRecovery } from '@/hooks/shell/useRecovery'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
+import { BLOCKING_RECOVERY_TIMEOUT_MS } from '@/services/app/recovery/tiers'
 import { hasValidatedStartupCache } from '@/services/app/startup/cache'
 import { createStartupMachine, type StartupMachine } from '@/services/app/startup/machine'
 import { hideSplashScreen } from '@/services/platform/device/splash-screen'
-import { isOnlineState, useNetwork } from '@/services/platform/network-handler'
+import { useNetwork } from '@/services/platform/network-handler'
+import { isOnlineState } from '@/services/platform/online'
 import { useHasCompletedOnboarding, useIsOnboardingLoading } from '@/store/useAppStore'
 import { useCurrentLocation, useLocations } from '@/store/useLocationStore'
 
@@ -19,8 +23,6 @@ import { AnimatedSplashScreen } from './AnimatedSplashScreen'
 import { InitializationErrorScreen } from './InitializationErrorScreen'
 import { LoadingScreen } from './LoadingScreen'
 import { SelectLocationModal } from './SelectLocationModal'
-
-const BLOCKING_RECOVERY_TIMEOUT_MS = 45_000
 
 /** Decides what is on the screen until the register is ready: nothing of it is drawn before. */
 export function AppInitializer({ children }: { children: ReactNode }) {
@@ -32,6 +34,7 @@ export function AppInitializer({ children }: { children: ReactNode }) {
   const { initState, error, retryCount, isHandingOff } = useStore(machine.state)
   usePosPolicyChecks({ userId, isOnline, initState })
   useBackgroundDuties({ userId, isOnline, initState })
+  useRecovery(machine, { userId, isOnline })
 
   useEffect(() => {
     if (initState !== 'error') return
@@ -83,6 +86,7 @@ function useSurroundings(machine: StartupMachine) {
   const isOnboardingLoading = useIsOnboardingLoading()
   const locationId = useCurrentLocation()?.id ?? null
   const [group] = useSegments()
+  const { loadingScreenActive } = useStartupTransition()
 
   const userId = (session && user?.id) ?? null
   const isOnline = isOnlineState(network)
@@ -98,13 +102,23 @@ function useSurroundings(machine: StartupMachine) {
       isOnboarding,
       isFollowingLink,
       isOnline,
+      loadingScreenActive,
       signOut,
       setForceOffline,
     }),
   )
   useEffect(
     () => follow(),
-    [initialized, userId, locationId, signInVersion, isOnboarding, isFollowingLink, isOnline],
+    [
+      initialized,
+      userId,
+      locationId,
+      signInVersion,
+      isOnboarding,
+      isFollowingLink,
+      isOnline,
+      loadingScreenActive,
+    ],
   )
   // After the first `follow`, which it builds on
   useEffect(() => void machine.initializeApp(), [machine])

@@ -1,10 +1,11 @@
-import { Stack, ThemeProvider } from 'expo-router'
+import { Stack, ThemeProvider, usePathname } from 'expo-router'
 import { StatusBar } from 'expo-status-bar'
 import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
+import { useSecondTapShield } from '@/components/ui/layers'
 import { glide } from '@/components/ui/motion'
 import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -28,6 +29,7 @@ export function MainLayout() {
   const isReady = fontsLoaded && initialized
   useLanding(isReady)
   useHandoffElsewhere()
+  useSecondTapShield(usePathname())
 
   useEffect(() => {
     getUserTrackingPermission().catch((error) => console.warn('The tracking permission is unknown:', error))

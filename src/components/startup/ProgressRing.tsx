@@ -30,8 +30,8 @@ export function ProgressRing({ isComplete }: { isComplete: boolean }) {
         stroke={BRAND_ACCENT}
         strokeLinecap="round"
         strokeDasharray={LENGTH}
-        rotation={-90}
-        origin={[SIZE / 2, SIZE / 2]}
+
+        transform={`rotate(-90 ${SIZE / 2} ${SIZE / 2})`}
       />
     </Svg>
   )

@@ -4,6 +4,7 @@ import { useOptimizedDataPreloader } from '@/hooks/shell/useOptimizedDataPreload
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import type { StartupPreloadResult } from '@/services/app/startup/preload'
 import { ensureTeamSessionReady } from '@/services/domain/team-session-readiness'
+import { pause } from '@/utils/time'
 
 /** A cover that comes and goes within the blink of an eye looks like a fault. */
 const SHORTEST_MS = 200
@@ -33,8 +34,6 @@ export interface CoveredLoad {
 }
 
 type Load = () => Promise<StartupPreloadResult>
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /** Runs a load while its cover is on the screen. */
 export function useCoveredLoad({

@@ -2,9 +2,10 @@ import { router, useSegments, type Href } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
-import { getNetworkState } from '@/services/platform/device/network-state'
+import { isDeviceOnline } from '@/services/platform/online'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { useHasCompletedOnboarding } from '@/store/useAppStore'
+import { pause } from '@/utils/time'
 
 import { findLanding } from './landing'
 
@@ -31,11 +32,11 @@ export function useLanding(isReady: boolean): void {
     let isOvertaken = false
     const decide = async () => {
       try {
-        const { isConnected, isInternetReachable } = await getNetworkState()
-        await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+        const isOnline = await isDeviceOnline()
+        await pause(SETTLE_MS)
         if (isOvertaken) return
         landedUser.current = userId
-        await land(isConnected === true && isInternetReachable === true)
+        await land(isOnline)
       } catch (error) {
         landedUser.current = undefined
         console.error('Error during routing:', error)

@@ -39,6 +39,20 @@ test('an idle register is told once, and each touch counts anew', () => {
   expect(onIdle).toHaveBeenCalledTimes(1)
 })
 
+test('the time asleep counts as idle, although no timer ran', () => {
+  const onIdle = jest.fn()
+  notifyPosActivity()
+  renderHook(() => useIdleTimer({ timeout: 40_000, enabled: true, onIdle }))
+  const wakeAfter = (ms: number) => {
+    jest.setSystemTime(Date.now() + ms)
+    notifyPosActivity()
+  }
+  wakeAfter(39_000)
+  expect(onIdle).not.toHaveBeenCalled()
+  wakeAfter(41_000)
+  expect(onIdle).toHaveBeenCalledTimes(1)
+})
+
 test.each(['startShouldSetResponderCapture', 'keyDownCapture', 'changeCapture'])(
   'a %s is noted and goes on to the control below',
   (event) => {

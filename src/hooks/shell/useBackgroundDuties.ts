@@ -1,8 +1,11 @@
 import { useEffect } from 'react'
 
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
+import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import { useCurrentLocation } from '@/store/useLocationStore'
+
+import { usePrinterAutoReconnect } from './usePrinterAutoReconnect'
 
 /** What a running register does beside selling. Mounted once. */
 export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicyScene): void {
@@ -12,4 +15,10 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
   useEffect(() => {
     if (isLive && userId && locationId) return subscribeToCatalogChanges({ userId, locationId })
   }, [isLive, userId, locationId])
+
+  useEffect(() => {
+    if (isLive && userId && locationId) return followTicketActionPolicy(locationId)
+  }, [isLive, userId, locationId])
+
+  usePrinterAutoReconnect(initState === 'ready' && userId !== null)
 }

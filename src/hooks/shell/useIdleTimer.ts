@@ -9,19 +9,29 @@ interface IdleTimer {
   onIdle: () => void
 }
 
-/** Fires once for each idle period. The time before it was enabled counts too. */
+/** Fires once for each idle period. The time before it was enabled counts too, and so does the time asleep. */
 export function useIdleTimer({ timeout, enabled, onIdle }: IdleTimer): void {
   const fire = useEffectEvent(onIdle)
 
   useEffect(() => {
     if (!enabled) return
     let timer: ReturnType<typeof setTimeout>
+    let dueAt = Infinity
+    const expire = () => {
+      dueAt = Infinity
+      fire()
+    }
     const restart = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => fire(), getLastPosInteractionAt() + timeout - Date.now())
+      dueAt = getLastPosInteractionAt() + timeout
+      timer = setTimeout(expire, dueAt - Date.now())
     }
     restart()
-    const stopListening = onPosActivity(restart)
+    const stopListening = onPosActivity(() => {
+      // Timers stand still while the device sleeps: the touch that wakes it must not start the count anew unnoticed.
+      if (Date.now() >= dueAt) expire()
+      restart()
+    })
     return () => {
       clearTimeout(timer)
       stopListening()

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { AppState } from 'react-native'
 
+import { onAppStateChange } from '@/services/platform/device/app-state'
 import { keepScreenAwake, letScreenSleep } from '@/services/platform/device/keep-awake'
 import { usePosDeviceSettingsStore } from '@/store/usePosDeviceSettingsStore'
 
@@ -16,11 +16,11 @@ export function useKeepPosAwake(enabled = true): void {
     if (!isHeld) return
     void hold()
     // A browser forgets it whenever its tab goes to the background.
-    const subscription = AppState.addEventListener('change', (state) => {
-      if (state === 'active') void hold()
+    const stopListening = onAppStateChange((isInForeground) => {
+      if (isInForeground) void hold()
     })
     return () => {
-      subscription.remove()
+      stopListening()
       letScreenSleep().catch((error) => console.debug('The screen was not held awake:', error))
     }
   }, [isHeld])

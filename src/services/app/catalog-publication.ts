@@ -2,13 +2,14 @@ import { notifyManager, type QueryKey } from '@tanstack/react-query'
 
 import { formatDisplayValue } from '@/services/domain/discount-service/rules'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
+import type { StockChange } from '@/services/platform/database/backend-stock'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import type { CatalogItem } from '@/types/catalog'
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { CatalogCommitResult, CatalogSnapshot } from '@/types/catalog-snapshot'
 import { filterItemsBySearchQuery } from '@/utils/item-search'
 
@@ -100,5 +101,48 @@ export function publishCatalogSnapshot({ generation, snapshot }: CatalogCommitRe
     generation: generation.generation,
     items: snapshot.items.length,
     categories: snapshot.categories.length,
+  })
+}
+
+// Stock alone
+
+/** By id, the variations of these items as the location's whole list has them. Null without that list. */
+export function findShownVariations(
+  changes: readonly StockChange[],
+  locationId: string,
+): Map<string, ItemVariation> | null {
+  const itemIds = new Set(changes.map(({ item_id }) => item_id))
+  const items = queryClient.getQueryData<CatalogItem[]>(
+    queryKeys.items.list({ includeInactive: false, locationId }),
+  )
+  if (!items) return null
+  const variations = items.filter(({ id }) => itemIds.has(id)).flatMap((item) => item.variations ?? [])
+  return new Map(variations.map((variation) => [variation.id, variation]))
+}
+
+/** Into the same lists and records as a whole catalog. All other items keep their objects and are not drawn again. */
+export function publishStock(changes: readonly StockChange[]): void {
+  const byId = new Map(changes.map((change) => [change.id, change]))
+  const itemIds = new Set(changes.map(({ item_id }) => item_id))
+  const isChanged = (item: CatalogItem) => itemIds.has(item.id)
+  const withStock = (variation: ItemVariation): ItemVariation => {
+    const { stock_quantity, updated_at = variation.updated_at } = byId.get(variation.id) ?? variation
+    return { ...variation, stock_quantity, updated_at }
+  }
+  const renew = (item: CatalogItem) =>
+    isChanged(item) ? { ...item, variations: item.variations?.map(withStock) } : item
+
+  const cache = queryClient.getQueryCache()
+  notifyManager.batch(() => {
+    for (const family of [queryKeys.items.lists(), queryKeys.items.details()]) {
+      for (const { queryKey, state } of cache.findAll({ queryKey: family })) {
+        const held = state.data as CatalogItem[] | CatalogItem | null | undefined
+        if (!held || !(Array.isArray(held) ? held.some(isChanged) : isChanged(held))) continue
+        // The rest of it is as old, and as much in need of a new read, as before.
+        const renewed = Array.isArray(held) ? held.map(renew) : renew(held)
+        queryClient.setQueryData(queryKey, renewed, { updatedAt: state.dataUpdatedAt })
+        if (state.isInvalidated) cache.find({ queryKey })?.invalidate()
+      }
+    }
   })
 }

@@ -11,12 +11,10 @@ import {
   type CatalogSnapshot,
 } from '@/types/catalog-snapshot'
 import { yieldToTouches } from '@/utils/in-slices'
+import { createSingleFlight } from '@/utils/single-flight'
 
 import { checksumOf } from './checksum'
-import {
-  excludeItemsMissingActiveVariations,
-  normalizeRecoverableCatalogReferences,
-} from './repair'
+import { excludeItemsMissingActiveVariations, normalizeRecoverableCatalogReferences } from './repair'
 import { fetchCatalogRows } from './rows'
 import { validateCatalogSnapshot } from './validation'
 
@@ -113,11 +111,26 @@ interface RefreshSteps {
   publish: (committed: CatalogCommitResult, context: TraceContext) => void | Promise<void>
 }
 
-const inFlight = new Map<string, Promise<CatalogCommitResult>>()
+const inFlight = createSingleFlight<CatalogCommitResult>()
 const keyOf = (userId: string, locationId: string) => `${userId}:${locationId}`
 
 export const isCatalogSnapshotRefreshInFlight = (userId: string, locationId: string): boolean =>
-  inFlight.has(keyOf(userId, locationId))
+  inFlight.find(keyOf(userId, locationId)) !== undefined
+
+/** At once when none is under way. Never throws: its failure is its caller's. */
+export async function whenCatalogReadEnded(userId: string, locationId: string): Promise<void> {
+  await inFlight.find(keyOf(userId, locationId))?.catch(() => undefined)
+}
+
+// Reads are numbered as they begin, so that it can be told whether one began after a change.
+let readsBegun = 0
+const lastReads = new Map<string, { number: number; endedAt: number }>()
+
+export const catalogReadsBegun = (): number => readsBegun
+
+/** The last one that succeeded since the app was started. */
+export const findLastCatalogRead = (userId: string, locationId: string) =>
+  lastReads.get(keyOf(userId, locationId))
 
 const runRefresh = (userId: string, locationId: string, { fetch, commit, publish }: RefreshSteps) =>
   withPerformanceSpan(
@@ -155,7 +168,7 @@ export function refreshCatalogSnapshot(
 ): Promise<CatalogCommitResult> {
   const key = keyOf(userId, locationId)
   counters.requested++
-  const running = inFlight.get(key)
+  const running = inFlight.find(key)
   if (running) {
     const duplicateCount = ++counters.deduplicated
     startPerformanceSpan('catalog.fetch.duplicate', {
@@ -167,18 +180,18 @@ export function refreshCatalogSnapshot(
     return running
   }
   counters.started++
-  const run = runRefresh(userId, locationId, steps).then(
-    (committed) => {
-      counters.completed++
-      inFlight.delete(key)
-      return committed
-    },
-    (error) => {
-      counters.failed++
-      inFlight.delete(key)
-      throw error
-    },
-  )
-  inFlight.set(key, run)
-  return run
+  const number = ++readsBegun
+  const refresh = () =>
+    runRefresh(userId, locationId, steps).then(
+      (committed) => {
+        counters.completed++
+        lastReads.set(key, { number, endedAt: Date.now() })
+        return committed
+      },
+      (error) => {
+        counters.failed++
+        throw error
+      },
+    )
+  return inFlight.run(refresh, key)
 }

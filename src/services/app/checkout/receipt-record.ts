@@ -5,12 +5,12 @@ import type { Json } from '@/types/database'
 
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 
-/** The automatic record of a sale, once for each payment. One that only this device knows gets none. */
+/** The automatic record of a sale, once for each payment. One that only this device knows gets none. Answers its id. */
 export async function saveReceiptRecordToDatabase(
   { paymentType, change, customerName, customerPhone, cartItems }: HandedOverPayment,
   { payment, reference, amount, paymentMethod }: RecordedSale,
-): Promise<void> {
-  if (!payment || payment.isLocal || (await checkReceiptExists(payment.id))) return
+): Promise<string | null> {
+  if (!payment || payment.isLocal || (await checkReceiptExists(payment.id))) return null
   const { userProfile: business } = useAppStore.getState()
   const data = {
     generation_method: 'auto_on_payment_success',
@@ -25,5 +25,6 @@ export async function saveReceiptRecordToDatabase(
     cart_items: cartItems,
     generated_at: new Date().toISOString(),
   }
-  await saveReceiptRecord(payment.id, 'standard', 'thermal', data as unknown as Json, 'success')
+  const saved = await saveReceiptRecord(payment.id, 'standard', 'thermal', data as unknown as Json, 'success')
+  return saved?.id ?? null
 }

@@ -58,6 +58,7 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
     customerId,
     discountAmount: handedOver.discount,
     discountId,
+    ticketId: handedOver.ticketId,
     origin,
     // The customer pays a gateway's reference once, however often it is handed over.
     clientTxnId: paid ? clientTxnIdOf(paid.reference) : handedOver.clientTxnId,

@@ -1,11 +1,13 @@
 import { createStore } from 'zustand/vanilla'
 
 import type { CartStore } from '@/services/domain/cart/cart-store'
+import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
 import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
 
 import { forgetHandOver, keepOutcome, type KeptHandOver } from './kept-hand-over'
+import { returnTicketUnlessPaid, ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
@@ -15,6 +17,8 @@ export interface Progress {
   step: 'recording' | 'part paid' | 'recorded' | 'failed'
   /** First as this device has kept it, then with the backend's number if that has answered. */
   sale?: RecordedSale
+  /** Of the sale's automatic receipt record. */
+  receiptId?: string
 }
 
 interface Surroundings {
@@ -28,8 +32,13 @@ export function createRecording(
   { id, params, outcome }: KeptHandOver,
   { cart, router, alert }: Surroundings,
 ) {
-  const handedOver: HandedOverPayment = { ...readPaymentSuccessParams(params), clientTxnId: id }
-  const { cartItems, pending, snippeCheckoutUrl } = handedOver
+  const given = readPaymentSuccessParams(params)
+  const handedOver: HandedOverPayment = {
+    ...given,
+    ...ticketOfPayment(given, cart.getState()),
+    clientTxnId: id,
+  }
+  const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const sold = cart.getState().items
   const isOfCart = (paid: CartLine) => sold.some((line) => line.id === paid.id)
   // A split may be that of an earlier sale, paid to its end while the next customer's goods lie in the cart.
@@ -48,17 +57,27 @@ export function createRecording(
     if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()
   }
 
+  async function saveReceipt(sale: RecordedSale) {
+    const receiptId = await saveReceiptRecordToDatabase(handedOver, sale)
+    if (receiptId) reach({ ...progress.getState(), receiptId })
+  }
+
   async function record() {
     progress.setState({ step: 'recording' })
     try {
+      if (ticketId) hideTicketFromOpenList(ticketId)
       const sale = await recordPayment(handedOver, finish)
+      // A sale closes its own ticket. This is for one that was recorded without it.
+      if (ticketId && sale?.payment) await completeTicketPayment(ticketId, sale.payment.id)
       if (!sale) return reach({ step: 'part paid' })
       finish(sale)
-      void saveReceiptRecordToDatabase(handedOver, sale)
+      void saveReceipt(sale)
     } catch (error) {
       console.error('[PaymentSuccess] recording failed', error)
       progress.setState({ step: 'failed' })
       askForRetry(messageOf(error, 'Payment recording failed.'))
+    } finally {
+      if (ticketId) returnTicketUnlessPaid(ticketId)
     }
   }
 
@@ -94,3 +113,5 @@ export function createRecording(
     },
   }
 }
+
+export type Recording = ReturnType<typeof createRecording>

@@ -1,11 +1,14 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import type { QueryClient } from '@tanstack/react-query'
 
+import { isAppRecoveryInFlight } from '@/services/app/recovery/run'
+import { expiresSoon } from '@/services/app/recovery/session'
 import { createOfflineSession } from '@/services/domain/auth/offline-session'
 import { teamService } from '@/services/domain/team-service'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
-import { getAuthDataFromSQLite, isOnline, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
+import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
+import { isOnline } from '@/services/platform/online'
 import { findStoredSession, forgetStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
@@ -13,11 +16,11 @@ import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { withRecoveryTimeout } from '@/utils/recovery-timeout'
+import { createSingleFlight } from '@/utils/single-flight'
 
 import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
 
 const REFRESH_CHECK_MS = 60_000
-const EXPIRES_SOON_MS = 300_000
 const LAST_SYNC_MS = 15_000
 /** Closing the clocks on the device; whatever else still tries the backend then is not waited for. */
 const OFFLINE_CLOCK_OUT_MS = 3_000
@@ -37,7 +40,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   // One change at a time: a sign-in waits for the wipe of the sign-out before it.
   const inTurn = createTaskQueue()
   let current: Session | null = null
-  let signingOut: Promise<void> | null = null
+  const signingOut = createSingleFlight<void>()
   let isStopped = false
 
   function present(session: Session | null) {
@@ -122,7 +125,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     const follow = (step: () => Promise<void>) =>
       void inTurn(step).catch((error) => console.error(`[Auth] Failed to follow ${event}:`, error))
     if (event === 'SIGNED_OUT') {
-      if (!signingOut) follow(followSignOut)
+      if (!signingOut.find()) follow(followSignOut)
     } else if (session?.user) {
       // Without a session there is no news: after an offline start the first event comes late and empty.
       follow(() => followSignIn(session))
@@ -130,9 +133,11 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   }
 
   async function checkAndRefreshSession(): Promise<void> {
+    // A recovery renews it by itself.
+    if (isAppRecoveryInFlight()) return
     try {
-      const expiresAt = (await findStoredSession())?.expires_at
-      if (!expiresAt || expiresAt * 1000 - Date.now() >= EXPIRES_SOON_MS) return
+      const stored = await findStoredSession()
+      if (!stored || !expiresSoon(stored)) return
       const { error } = await supabase.auth.refreshSession()
       if (error) console.error('[Auth] Session refresh failed:', error)
     } catch (error) {
@@ -219,12 +224,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   }
 
   /** Fails, and leaves the user signed in, when the backend can be reached and refuses. */
-  function signOut(): Promise<void> {
-    signingOut ??= endSession().finally(() => {
-      signingOut = null
-    })
-    return signingOut
-  }
+  const signOut = (): Promise<void> => signingOut.run(endSession)
 
   /** Ends when the events so far have been followed. */
   const settle = (): Promise<void> => inTurn(async () => undefined)

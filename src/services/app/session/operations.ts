@@ -1,7 +1,6 @@
-import { type AuthError, isAuthRetryableFetchError } from '@supabase/supabase-js'
+import { type AuthError, type AuthResponse, isAuthRetryableFetchError } from '@supabase/supabase-js'
 
 import { Colors } from '@/constants/Colors'
-import type { AuthContextValue } from '@/hooks/useAuth'
 import type { SessionKeeper } from '@/services/app/session/keeper'
 import { showToast } from '@/services/domain/app-functions'
 import {
@@ -15,6 +14,7 @@ import { requestAppleIdentityToken } from '@/services/platform/device/apple-sign
 import { requestGoogleIdentityToken } from '@/services/platform/device/google-sign-in'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
+import { messageOf } from '@/utils/errors'
 
 /** Of an answer that is no answer, the client only says "Failed to fetch" or "{}". */
 function textOf(error: unknown): string {
@@ -23,7 +23,7 @@ function textOf(error: unknown): string {
       ? 'The server has a problem. Please try again.'
       : 'The server cannot be reached. Check your connection and try again.'
   }
-  return (error as Error | null)?.message || String(error)
+  return messageOf(error, String(error))
 }
 
 export function handleError(error: unknown): void {
@@ -45,18 +45,22 @@ export async function whileLoading<Result>(work: () => Promise<Result>): Promise
   }
 }
 
-type Operations = Pick<
-  AuthContextValue,
-  | 'signIn'
-  | 'signUp'
-  | 'signOut'
-  | 'sendMagicLink'
-  | 'sendNewPasswordLink'
-  | 'setNewPassword'
-  | 'signInWithGoogle'
-  | 'signInWithApple'
-  | 'createSessionFromUrl'
->
+export interface Operations {
+  /** The only operation that passes its failure on. */
+  signIn: (email: string, password: string) => Promise<void>
+  signUp: (
+    email: string,
+    password: string,
+  ) => Promise<{ data: AuthResponse['data'] | null; error: AuthError | Error | null }>
+  /** False when the user stays signed in, after a word about the reason. */
+  signOut: () => Promise<boolean>
+  sendMagicLink: (email: string) => Promise<void>
+  sendNewPasswordLink: (email: string) => Promise<void>
+  setNewPassword: (password: string) => Promise<void>
+  signInWithGoogle: () => Promise<void>
+  signInWithApple: () => Promise<void>
+  createSessionFromUrl: (url: string) => Promise<void>
+}
 
 /** A new session reaches the screens through the events of the backend client; the operations wait for that. */
 export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => void): Operations {

@@ -78,7 +78,7 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   // Money of half a split is on no record.
   expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/40\.00 was taken/) }])
   for (const store of stores) expect(store.getState()).toEqual(store.getInitialState())
-  expect(fastStorage.getAllKeys().sort()).toEqual([...settingsOfTheDevice].sort())
+  expect(fastStorage.getAllKeys().sort()).toEqual([...settingsOfTheDevice, 'account_stores'].sort())
   expect(await asyncStore.getItem('cached_user')).toBeNull()
   expect(await asyncStore.getItem('saved_printers')).toBe('1')
   expect(queryClient.getQueryCache().getAll()).toEqual([])

@@ -5,47 +5,9 @@ import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { asyncStore } from '@/services/platform/device/async-store'
-import {
-  clearFastStoreKeys,
-  clearUserScopedKeys,
-  kvStorage,
-  persistedStoreStorage,
-} from '@/services/platform/kv-storage'
-import { useAppStore } from '@/store/useAppStore'
-import { useExpenseStore } from '@/store/useExpenseStore'
-import { useLocationStore } from '@/store/useLocationStore'
-import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { clearFastStoreKeys, clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
+import { removeAccountStoreCopies, resetAccountStores } from '@/store/account-stores'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
-import { useTeamStore } from '@/store/useTeamStore'
-import { useTicketStore } from '@/store/useTicketStore'
-import { useTransactionStore } from '@/store/useTransactionStore'
-
-interface PersistedStore {
-  persist: { getOptions: () => { name?: string } }
-}
-
-export async function clearPersistedStoreStorage(store: PersistedStore): Promise<void> {
-  try {
-    await persistedStoreStorage.removeItem(store.persist.getOptions().name ?? '')
-  } catch (error) {
-    console.warn('[SignOut] Failed to clear persisted store storage:', error)
-  }
-}
-
-function resetStores(): void {
-  tellUnrecorded(useSplitPaymentStore.getState().results)
-  useTeamStore.getState().clearTeamData()
-  useLocationStore.getState().clearLocationData()
-  // All of it: the recent items and the filters are the account's too, and the next change would store them again.
-  useAppStore.setState(useAppStore.getInitialState(), true)
-  usePOSDataStore.getState().clearDataCache()
-  useTicketStore.getState().reset()
-  useTransactionStore.getState().resetState()
-  useSplitPaymentStore.getState().reset()
-  useExpenseStore.getState().reset()
-}
-
-const persistedStores = [useTeamStore, useLocationStore, useAppStore, usePOSDataStore, useTicketStore]
 
 /** Whose data the register holds: known also while nobody is signed in, until the wipe has succeeded. */
 const OWNER_KEY = 'data_owner'
@@ -57,11 +19,12 @@ const OWNER_KEY = 'data_owner'
 export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Promise<boolean> {
   console.log('[SignOut] Clearing all cached data and offline database...')
   queryClient.clear()
-  resetStores()
+  tellUnrecorded(useSplitPaymentStore.getState().results)
+  resetAccountStores()
   clearUserScopedKeys()
   clearFastStoreKeys(['cached_user'])
   await Promise.all([
-    ...persistedStores.map(clearPersistedStoreStorage),
+    removeAccountStoreCopies(),
     asyncStore
       .removeItem('cached_user')
       .catch((error) => console.warn('[SignOut] Failed to remove the cached user:', error)),

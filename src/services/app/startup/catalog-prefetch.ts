@@ -1,7 +1,7 @@
-import { isEffectivelyOnline } from '@/services/domain/shared/copies'
 import { LocationFallbackService } from '@/services/domain/location-fallback-service'
 
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { isOnline } from '@/services/platform/online'
 
 /** Renews this device's catalog of the current location, to sell from without a network. Never throws. */
 export async function prefetchDataForOfflineUse(
@@ -11,7 +11,7 @@ export async function prefetchDataForOfflineUse(
   try {
     console.log('Prefetching data for offline use...')
     const locationId = LocationFallbackService.getCurrentLocationId()
-    if (!offlineMode && !(await isEffectivelyOnline())) {
+    if (!offlineMode && !(await isOnline())) {
       console.log('Cannot prefetch data - device is offline')
       return false
     }

@@ -2,6 +2,7 @@ import { getCustomers } from '@/services/domain/customer-service'
 import { LocationService } from '@/services/domain/location-service'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { getProfile } from '@/services/domain/profile-service'
+import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { TeamClockGateStatus } from '@/types/team'
@@ -34,10 +35,10 @@ async function loadLocations(load: StartupLoad): Promise<unknown> {
   }
 }
 
+/** Units are given before the catalog is read: afterwards it would have to be read again. */
 async function loadCatalog(userId: string, locationId: string) {
-  const committed = await refreshAndPublishCatalogSnapshot(userId, locationId)
-  if (committed.snapshot.units.length > 0) return committed
-  await createDefaultUnitsForUser(userId)
+  const { data: units } = await supabase.from('pos_units').select('id').eq('is_active', true).limit(1)
+  if (units?.length === 0) await createDefaultUnitsForUser(userId)
   return refreshAndPublishCatalogSnapshot(userId, locationId)
 }
 

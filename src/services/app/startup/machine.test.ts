@@ -1,10 +1,12 @@
 import { goOnline, signInNewOwner } from '../../../../test/owner-session'
 import { LocationService } from '@/services/domain/location-service'
+import { reportAppState } from '@/services/platform/device/app-state.node'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useRecoveryStore } from '@/store/useRecoveryStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { Location } from '@/types/location'
 import type { AppInitState } from '@/types/startup'
 
@@ -36,6 +38,7 @@ beforeEach(async () => {
     isOnboarding: false,
     isFollowingLink: false,
     isOnline: true,
+    loadingScreenActive: false,
     signOut,
     setForceOffline: () => undefined,
   }
@@ -210,15 +213,55 @@ test('a long absence loads everything again, unless the session cannot be renewe
   await open(market)
   const announced: boolean[] = []
   const stop = appEvents.on('app_initialization_complete', (event) => announced.push(event.isResumeRecovery))
-  machine.startResumeLoad(async () => ({ success: true, mode: 'unified-initialization' }))
+  machine.requestResumeLoad(async () => ({ success: true, mode: 'unified-initialization' }))
   expect(await machine.prepareDataLoad()).toMatchObject({ success: true })
   machine.completeDataLoad(true, { success: true, hydratedFromCache: true })
   expect(now()).toMatchObject({ initState: 'ready', pendingRefreshPlanSource: 'resume' })
   expect(announced).toEqual([true])
   stop()
 
-  machine.startResumeLoad(async () => ({ success: false, mode: 'auth-recovery', error: 'Expired' }))
+  machine.requestResumeLoad(async () => ({ success: false, mode: 'auth-recovery', error: 'Expired' }))
   expect(await machine.prepareDataLoad()).toMatchObject({ success: false })
   expect(signOut).toHaveBeenCalledTimes(1)
   expect(now().initState).toBe('waiting-auth')
+})
+
+const recover = async () => null
+const isPinValidated = () => useTeamStore.getState().teamPinValidated
+
+test('a resume during a load follows it under the same cover, and asks for the PIN like any other', async () => {
+  locations().setCurrentLocation(market)
+  follow({ userId })
+  await reach('loading-data')
+  machine.requestResumeLoad(recover)
+  machine.queueReconnect()
+  useTeamStore.getState().setTeamPinValidated(true)
+  expect(now()).toMatchObject({ loadMode: 'startup', foregroundResumeQueued: true })
+
+  machine.completeDataLoad(true, { success: true })
+  expect(now()).toMatchObject({ initState: 'loading-data', loadMode: 'resume', retryCount: 1 })
+  expect(now()).toMatchObject({ foregroundResumeQueued: false, reconnectRecoveryQueued: false })
+  expect(isPinValidated()).toBe(false)
+})
+
+test('a resume behind another cover waits until that is gone and the app is in the foreground', async () => {
+  await open(market)
+  useTeamStore.getState().setTeamPinValidated(true)
+  follow({ loadingScreenActive: true })
+  machine.requestResumeLoad(recover)
+  reportAppState(false)
+  follow({ loadingScreenActive: false })
+  expect(now().initState).toBe('ready')
+
+  reportAppState(true)
+  machine.replayQueuedResume()
+  expect(now()).toMatchObject({ initState: 'loading-data', loadMode: 'resume', retryCount: 0 })
+  expect(isPinValidated()).toBe(false)
+})
+
+test('a resume at the location chooser is dropped', async () => {
+  follow({ userId, signInVersion: 1 })
+  await reach('select-location')
+  machine.requestResumeLoad(recover)
+  expect(now()).toMatchObject({ initState: 'select-location', foregroundResumeQueued: false })
 })

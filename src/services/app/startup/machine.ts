@@ -1,20 +1,32 @@
 import { createStore } from 'zustand/vanilla'
 
+import { isAppInForeground } from '@/services/platform/device/app-state'
 import { appEvents } from '@/services/platform/events'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useRecoveryStore } from '@/store/useRecoveryStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { Location } from '@/types/location'
+import type { AppRecoveryResult } from '@/types/recovery'
 import type { AppInitState } from '@/types/startup'
 
-import { decidePosPolicyAtReady, preparePosPolicy } from '@/services/app/pos-policy-service/checks'
+import {
+  decidePosPolicyAtReady,
+  type PosPolicyScene,
+  preparePosPolicy,
+} from '@/services/app/pos-policy-service/checks'
 import { clearPosPolicyContext } from '@/services/app/pos-policy-service'
+import { messageOf } from '@/utils/errors'
 import { hasValidatedStartupCache } from './cache'
 import { initializeCoreServices } from './core'
 import type { StartupPreloadResult } from './preload'
-import { shouldEnterUnifiedInitialization, shouldPromptForLocationSelection } from './rules'
+import {
+  shouldEnterUnifiedInitialization,
+  shouldPromptForLocationSelection,
+  shouldQueueForegroundInitialization,
+} from './rules'
 import { createTimingMarks } from './timing'
 
 /** What the providers around the start-up know. */
@@ -29,16 +41,14 @@ export interface StartupSurroundings {
   /** The screen of a mailed link is open. It leads on by itself. */
   isFollowingLink: boolean
   isOnline: boolean
+  /** A cover is on the screen: the start-up's own, or that of a change of location. */
+  loadingScreenActive: boolean
   /** False when the user stays signed in. */
   signOut: () => Promise<boolean>
   setForceOffline: (value: boolean) => void
 }
 
-interface Recovery {
-  success: boolean
-  mode: 'offline-cache' | 'unified-initialization' | 'auth-recovery'
-  error?: string
-}
+type Recover = () => Promise<Pick<AppRecoveryResult, 'success' | 'mode' | 'error'> | null>
 
 export interface Startup {
   initState: AppInitState
@@ -53,6 +63,10 @@ export interface Startup {
   activeInitializationUserId: string | null
   /** The refresh that is still to come when the register opened from its cache. */
   pendingRefreshPlanSource: 'startup-swr' | 'resume' | null
+  /** A resume load waits for the load in its way. */
+  foregroundResumeQueued: boolean
+  /** The network has returned, and its recovery has not begun. */
+  reconnectRecoveryQueued: boolean
 }
 
 const initialState: Startup = {
@@ -65,6 +79,8 @@ const initialState: Startup = {
   loadedUserId: null,
   activeInitializationUserId: null,
   pendingRefreshPlanSource: null,
+  foregroundResumeQueued: false,
+  reconnectRecoveryQueued: false,
 }
 
 const nobody: StartupSurroundings = {
@@ -75,11 +91,10 @@ const nobody: StartupSurroundings = {
   isOnboarding: false,
   isFollowingLink: false,
   isOnline: false,
+  loadingScreenActive: false,
   signOut: async () => true,
   setForceOffline: () => undefined,
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
 
 export type StartupMachine = ReturnType<typeof createStartupMachine>
 
@@ -100,7 +115,7 @@ export function createStartupMachine() {
   let isSigningOut = false
   let hasBeenReady = false
   let isLocationListFresh = false
-  let recoverSession: () => Promise<Recovery | null> = async () => null
+  let recoverSession: Recover = async () => null
   /** Known still when the sign-out has emptied the stores. */
   let lastLocationId: string | null = null
 
@@ -117,7 +132,7 @@ export function createStartupMachine() {
       followSession()
     } catch (error) {
       console.error('App initialization failed:', error)
-      set({ initState: 'error', error: messageOf(error) || 'Initialization failed' })
+      set({ initState: 'error', error: messageOf(error, 'Initialization failed') })
     }
   }
 
@@ -127,6 +142,7 @@ export function createStartupMachine() {
     around = surroundings
     lastLocationId = surroundings.locationId ?? lastLocationId
     followSession()
+    replayQueuedResume()
   }
 
   function followSession(): void {
@@ -252,12 +268,6 @@ export function createStartupMachine() {
     })
   }
 
-  /** After a long time in the background everything is loaded again. `recover` renews the session first. */
-  function startResumeLoad(recover: () => Promise<Recovery | null>): void {
-    recoverSession = recover
-    startLoad(null, 'resume')
-  }
-
   /** Runs beneath the cover, before its load. */
   async function prepareDataLoad(): Promise<{ success: boolean; error?: string }> {
     const { loadMode, loadLocationId } = get()
@@ -278,6 +288,12 @@ export function createStartupMachine() {
       const error = result.error || result.recoveryError || 'Failed to load application data'
       console.error('[AppInitializer] Data loading failed:', error)
       set({ initState: 'error', error, activeInitializationUserId: null })
+      return
+    }
+    if (isQueuedResumeDue()) {
+      // Another attempt, for the cover: it begins anew even after a resume load.
+      set(({ retryCount }) => ({ retryCount: retryCount + 1 }))
+      startResumeLoad()
       return
     }
     const recovery = useRecoveryStore.getState()
@@ -330,6 +346,53 @@ export function createStartupMachine() {
     else decideLocation(currentLocation)
   }
 
+  // Resume and reconnect
+
+  /** After a long time in the background everything is loaded again. `recover` renews the session first. */
+  function requestResumeLoad(recover: Recover): void {
+    const { userId, loadingScreenActive } = around
+    recoverSession = recover
+    const asked = { ...get(), trigger: 'foreground', currentUserId: userId, loadingScreenActive } as const
+    if (
+      shouldEnterUnifiedInitialization({ ...asked, authenticated: userId !== null && !loadingScreenActive })
+    ) {
+      startResumeLoad()
+    } else if (shouldQueueForegroundInitialization({ ...asked, authenticated: userId !== null })) {
+      set({ foregroundResumeQueued: true })
+    } else console.log('[AppInitializer] Skipping resume recovery: app not ready or user not authenticated')
+  }
+
+  /** Its recovery is that of a reconnect too. Whoever picks the register up now may be somebody else. */
+  function startResumeLoad(): void {
+    generation++
+    useTeamStore.getState().setTeamPinValidated(false)
+    set({ foregroundResumeQueued: false, reconnectRecoveryQueued: false })
+    startLoad(null, 'resume')
+  }
+
+  const isQueuedResumeDue = () =>
+    get().foregroundResumeQueued && around.userId !== null && isAppInForeground()
+
+  function replayQueuedResume(): void {
+    if (isQueuedResumeDue() && get().initState === 'ready' && !around.loadingScreenActive) startResumeLoad()
+  }
+
+  function queueReconnect(): void {
+    if (around.userId) set({ reconnectRecoveryQueued: true })
+  }
+
+  function takeQueuedReconnect(): boolean {
+    const { reconnectRecoveryQueued } = get()
+    set({ reconnectRecoveryQueued: false })
+    return reconnectRecoveryQueued
+  }
+
+  function takePendingRefreshPlan(): Startup['pendingRefreshPlanSource'] {
+    const { pendingRefreshPlanSource } = get()
+    set({ pendingRefreshPlanSource: null })
+    return pendingRefreshPlanSource
+  }
+
   // Retry
 
   function retryInitialization(): void {
@@ -341,14 +404,23 @@ export function createStartupMachine() {
 
   return {
     state,
+    getScene: (): PosPolicyScene => ({
+      userId: around.userId,
+      isOnline: around.isOnline,
+      initState: get().initState,
+    }),
     initializeApp,
     follow,
     selectLocation,
     cancelLocationChoice,
-    startResumeLoad,
     prepareDataLoad,
     beginHandoff: () => set({ isHandingOff: true }),
     completeDataLoad,
+    requestResumeLoad,
+    replayQueuedResume,
+    queueReconnect,
+    takeQueuedReconnect,
+    takePendingRefreshPlan,
     retryInitialization,
   }
 }

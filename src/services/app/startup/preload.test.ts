@@ -1,4 +1,6 @@
 import { failNext, goOffline, goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { catalogReadsBegun } from '@/services/app/catalog-snapshot-service'
+import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { LocationService } from '@/services/domain/location-service'
 import { getUnits } from '@/services/domain/pos-service/units'
 import { getProfile } from '@/services/domain/profile-service'
@@ -75,7 +77,9 @@ afterAll(() => supabase.auth.signOut({ scope: 'local' }))
 
 test('a register loads from the backend once, and then opens without a request', async () => {
   const variation = await openShop()
+  const readsBefore = catalogReadsBegun()
   const first = await preload()
+  expect(catalogReadsBegun() - readsBefore).toBe(1)
   expect(first).toMatchObject({
     success: true,
     readiness: { profile: 'fresh', items: 'fresh', team: 'fresh' },
@@ -99,8 +103,13 @@ test('a register loads from the backend once, and then opens without a request',
   expect(usePOSDataStore.getState()).toMatchObject({ isInitialDataLoaded: true, lastItemsSync: syncedAt })
 
   await supabase.from('pos_variations').update({ price: 1200 }).eq('id', variation.id).throwOnError()
+  const unsubscribe = subscribeToCatalogChanges({ userId, locationId })
   expect(await refreshStartupData({ userId, report: () => undefined })).toMatchObject({ success: true })
+  unsubscribe()
+  await supabase.realtime.disconnect()
   expect(shownItems()).toMatchObject([{ variations: [{ price: 1200 }] }])
+  // The start from the device and its feed have shared one read.
+  expect(catalogReadsBegun() - readsBefore).toBe(2)
 })
 
 test('offline, the shop of an owner who works alone opens', async () => {

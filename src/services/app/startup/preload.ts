@@ -1,11 +1,12 @@
-import { getNetworkState } from '@/services/platform/device/network-state'
-import { isOnlineState } from '@/services/platform/network-handler'
 import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
+import { mayBeOnline } from '@/services/platform/online'
 import { useAppStore } from '@/store/useAppStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import type { TeamClockGateStatus } from '@/types/team'
 
-import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { catchUpCatalog } from '@/services/app/catalog-catch-up'
+import { getCatalogGeneration } from '@/services/platform/database/catalog-commit'
+import { messageOf } from '@/utils/errors'
 import { loadFromBackend } from './from-backend'
 import { loadFromDevice } from './from-device'
 import { beginLoad, findLocationId, noteCatalog, type StartupLoad, type StartupRequest } from './load'
@@ -26,17 +27,8 @@ export interface StartupPreloadResult extends Partial<Pick<StartupLoad, 'readine
   recoveryError?: string
 }
 
-async function isOffline(): Promise<boolean> {
-  const network = await getNetworkState()
-  const isDeviceOffline = isForcedOfflineModeEnabled() || !isOnlineState(network)
-  console.log('[OptimizedDataPreloader] Network:', { ...network, isOffline: isDeviceOffline })
-  return isDeviceOffline
-}
-
 /** The end of "Failed to fetch <table>: <reason>" tells, not its beginning. */
 const unreachable = /network|offline|internet|time(d )?out|unreachable|fetch failed|failed to fetch(?! \w+:)/i
-
-const messageOf = (error: unknown) => (error as Partial<Error> | null)?.message || 'Unknown error occurred'
 
 interface Outcome {
   loaded: StartupLoad
@@ -45,7 +37,7 @@ interface Outcome {
 }
 
 async function load(request: StartupRequest, userId: string): Promise<Outcome> {
-  const offline = await isOffline()
+  const offline = !(await mayBeOnline())
   const fromDevice = beginLoad(request, userId)
   const teamGate = await loadFromDevice(fromDevice, offline)
   if (teamGate) return { loaded: fromDevice, teamGate, hydratedFromCache: true }
@@ -87,7 +79,7 @@ async function answer(
     const { readiness, cachedData } = loaded
     return { success: true, duration: Date.now() - startedAt, ...outcome, readiness, cachedData }
   } catch (reason) {
-    const error = messageOf(reason)
+    const error = messageOf(reason, 'Unknown error occurred')
     console.error(failure.log, reason)
     report(failure.step, undefined, error)
     return { success: false, error, duration: Date.now() - startedAt }
@@ -109,7 +101,7 @@ export const refreshStartupData = (request: StartupRequest): Promise<StartupPrel
     { step: 'Error', log: '[OptimizedDataPreloader] Background refresh failed:' },
     async (userId) => {
       const refresh = beginLoad(request, userId)
-      if (await isOffline()) {
+      if (!(await mayBeOnline())) {
         console.log('[OptimizedDataPreloader] Skipping background refresh while offline')
         request.report('Offline data ready', 9)
         return { loaded: refresh }
@@ -117,8 +109,9 @@ export const refreshStartupData = (request: StartupRequest): Promise<StartupPrel
       request.report('Refreshing data...', 0)
       const locationId = findLocationId(refresh)
       if (!locationId) throw new Error('A location is required to refresh the POS catalog')
-      const { generation } = await refreshAndPublishCatalogSnapshot(userId, locationId)
-      noteCatalog(refresh, generation, 'fresh')
+      await catchUpCatalog(userId, locationId)
+      const generation = await getCatalogGeneration(userId, locationId)
+      if (generation) noteCatalog(refresh, generation, 'fresh')
       request.report('Catalog refreshed', 10)
       return { loaded: refresh }
     },

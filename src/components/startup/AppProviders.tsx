@@ -1,0 +1,48 @@
+import { BottomSheetModalProvider } from '@gorhom/bottom-sheet'
+import { QueryClientProvider } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { StyleSheet } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { Provider } from 'react-redux'
+
+import { AuthProvider } from '@/components/auth/AuthProvider'
+import { ProfileProvider } from '@/components/profile/ProfileProvider'
+import { POSCartProvider } from '@/components/sale/CartProvider'
+import { AlertHost } from '@/components/ui/AlertHost'
+import { OverlayProvider } from '@/components/ui/layers'
+import { NetworkProvider } from '@/services/platform/network-handler'
+import { queryClient } from '@/services/platform/query-client'
+import { store } from '@/store/app-state'
+
+import { FontProvider } from './FontProvider'
+import { StartupTransitionProvider } from './StartupTransitionProvider'
+
+/** Each provider builds on those around it. */
+export function AppProviders({ children }: { children: ReactNode }) {
+  return (
+    <QueryClientProvider client={queryClient}>
+      <Provider store={store}>
+        <FontProvider>
+          <GestureHandlerRootView style={styles.fill}>
+            <OverlayProvider>
+              <NetworkProvider>
+                <AuthProvider>
+                  <ProfileProvider>
+                    <POSCartProvider>
+                      <BottomSheetModalProvider>
+                        <StartupTransitionProvider>{children}</StartupTransitionProvider>
+                      </BottomSheetModalProvider>
+                    </POSCartProvider>
+                  </ProfileProvider>
+                </AuthProvider>
+              </NetworkProvider>
+              <AlertHost />
+            </OverlayProvider>
+          </GestureHandlerRootView>
+        </FontProvider>
+      </Provider>
+    </QueryClientProvider>
+  )
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } })

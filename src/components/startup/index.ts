@@ -1,6 +1,0 @@
-export { AppInitializer } from './AppInitializer'
-export { ErrorBoundary } from './ErrorBoundary'
-export { FontProvider } from './FontProvider'
-export { LoadingScreen } from './LoadingScreen'
-export { MainLayout } from './MainLayout'
-export { StartupTransitionProvider } from './StartupTransitionProvider'

@@ -1,0 +1,299 @@
+import { goOffline, goOnline } from '@test/owner-session'
+import { hire, type Shop, signInToShop } from '@test/shop'
+import { changeElsewhere, loseNextAnswer, readBackendTicket } from '@test/ticket-shop'
+
+import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
+import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { toCartLine } from '@/services/domain/cart/ticket-lines'
+import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
+import { ticketService } from '@/services/domain/ticket-service'
+import { isTicketCompletionPending } from '@/services/domain/ticket-service/completion-pending'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { queryRecords } from '@/services/platform/database/records'
+import { alertQueue, queueAlert } from '@/services/platform/device/alert-queue'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
+import type { CartLine, CartLineModifier } from '@/types/cart'
+import type { CatalogItem } from '@/types/catalog'
+import type { Tax } from '@/types/tax'
+import { anItem, aVariation } from '@test/catalog'
+import { until } from '@test/until'
+
+import { authorizeAddItems, saveAsTicket, updateTicket } from './cart-tickets'
+import { findHandOver, keepHandOver } from './checkout/kept-hand-over'
+import type { PaymentSuccessParams } from './checkout/payment-success-params'
+import { createRecording } from './checkout/recording'
+import { authorizeTicketAction, TicketActionOverrideRequiredError } from './ticket-action-guard'
+
+let shop: Shop
+let cart: CartStore
+let burger: CatalogItem
+let milk: CatalogItem
+const told = () => alertQueue.getState().alerts.map(({ title, message }) => `${title}: ${message}`)
+const sale = () => cart.getState()
+const table = { name: 'Table 4' }
+const cheese = {
+  option_id: 'cheese',
+  name: 'Cheese',
+  type: 'addon',
+  price: 200,
+  quantity: 1,
+} as CartLineModifier
+
+async function stock(name: string, is_taxable: boolean) {
+  const here = { user_id: shop.userId, location_id: shop.locationId, track_stock: true }
+  const id = await shop.add('pos_items', { ...here, name, is_taxable, price: 1000 })
+  const variation = { ...here, item_id: id, name: 'Regular', price: 1000, stock_quantity: 10 }
+  const variations = [aVariation({ ...variation, id: await shop.add('pos_variations', variation) })]
+  return anItem({ id, name, is_taxable, track_stock: true, variations })
+}
+
+function silence() {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+}
+
+async function reconnect() {
+  await goOnline()
+  silence()
+  await until(async () => {
+    await ticketSyncService.syncPendingTickets()
+    const waiting = await Promise.all(
+      ['saved_orders', 'pending_ticket_completions'].map((name) => queryRecords(name)),
+    )
+    return waiting.flat().length === 0
+  })
+}
+
+beforeEach(async () => {
+  alertQueue.setState({ alerts: [] })
+  silence()
+  shop = await signInToShop()
+  burger = await stock('Burger', true)
+  milk = await stock('Milk', false)
+  await shop.loadCatalog()
+  cart = createCart()
+  sale().addItem(burger, null, 2)
+})
+afterEach(async () => {
+  useSplitPaymentStore.getState().reset()
+  await reconnect()
+  queryClient.clear()
+})
+
+async function saveAndRecall(notes?: string) {
+  const { id } = (await saveAsTicket(cart, { ...table, notes }))!.ticket
+  expect(await sale().recallOrder(id)).toBe(true)
+  return id
+}
+
+const networks = [
+  { network: 'online', cut: () => undefined },
+  { network: 'offline', cut: goOffline },
+]
+
+test.each(networks)(
+  '$network: a ticket is saved and added to, and keeps its note and customer',
+  async ({ cut }) => {
+    const customerId = await shop.add('customers', {
+      user_id: shop.userId,
+      first_name: 'Neema',
+      last_name: 'Juma',
+    })
+    sale().setSelectedCustomer((await shop.read('customers'))[0])
+    cut()
+    const id = await saveAndRecall('No rush')
+    sale().updateItemQuantity(sale().items[0]!.id, 3)
+    sale().addItem(burger, null, 1, [cheese])
+    await updateTicket(cart, table)
+    expect(sale()).toMatchObject({ items: [], currentTicketId: null })
+    await reconnect()
+    expect(await readBackendTicket(id)).toMatchObject({
+      ...{ notes: 'No rush', customer_id: customerId, total_amount: 4200 },
+      ticket_code: `MAR${id.replaceAll('-', '').toUpperCase()}`,
+      items: [
+        { quantity: 3, is_new: false },
+        { quantity: 1, total_price: 1200, is_new: true },
+      ],
+    })
+  },
+)
+
+test('a save whose answer was lost makes no second ticket; the next sale makes its own', async () => {
+  loseNextAnswer()
+  expect(await saveAsTicket(cart, table)).toBeNull()
+  expect(told()).toEqual([expect.stringMatching(/^Save Failed/)])
+  await saveAsTicket(cart, table)
+  expect(await shop.read('saved_orders')).toHaveLength(1)
+  sale().addItem(milk)
+  await saveAsTicket(cart, table)
+  expect(await shop.read('saved_orders')).toHaveLength(2)
+})
+
+test.each([
+  { why: 'a lower price', agree: (id: string) => sale().updateItemPrice(id, 700), each: 900 },
+  { why: 'a higher price', agree: (id: string) => sale().updateItemPrice(id, 1500), each: 1700 },
+  { why: 'a gift', agree: (id: string) => sale().applyItemManualDiscount(id, 2400), each: 0 },
+])('a recalled line keeps what was agreed when its quantity changes: $why', async ({ agree, each }) => {
+  const { id } = sale().items[0]!
+  sale().updateItemModifiers(id, [cheese])
+  agree(id)
+  await saveAndRecall()
+  expect(sale().total).toBe(2 * each)
+  sale().updateItemQuantity(sale().items[0]!.id, 3)
+  expect(sale().total).toBeCloseTo(3 * each)
+})
+
+test.each(['recalled', 'prepared'])(
+  'offline, %s lines take tax flag and stock from the catalog',
+  async (how) => {
+    const vat = { id: 'vat', name: 'VAT', rate: 10, apply_to_all: true, collection_method: 'additive' } as Tax
+    sale().setTaxRules(taxRulesOf([vat], []))
+    sale().addItem(milk)
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    goOffline()
+    const items = (await ticketService.findTicket(id))!.items.map(toCartLine)
+    await (how === 'recalled' ? sale().recallOrder(id) : sale().prepareTicketForPayment({ id, items }))
+    expect(sale().total).toBe(3200)
+    expect([10, 11].map((quantity) => sale().updateItemQuantity(sale().items[0]!.id, quantity))).toEqual([
+      true,
+      false,
+    ])
+  },
+)
+
+test('a ticket that was paid on another register is neither updated nor recalled', async () => {
+  const id = await saveAndRecall()
+  await changeElsewhere(id, { status: 'completed' })
+  expect(await updateTicket(cart, table)).toBeNull()
+  sale().clearCart()
+  expect(await sale().recallOrder(id)).toBe(false)
+  const reason = 'Ticket is already completed and cannot be reopened'
+  expect(told()).toEqual([`Update Failed: ${reason}`, `Recall Failed: ${reason}`])
+})
+
+test.each(networks)(
+  "$network: a billed ticket changes only with a manager's PIN, each time",
+  async ({ cut }) => {
+    const { locationId } = shop
+    const [manager, cashier] = [await hire('manager'), await hire('cashier')]
+    await useTicketActionPolicyStore.getState().refresh(locationId)
+    const id = await saveAndRecall()
+    cut()
+    await authorizeTicketAction({ ticket: { id }, action: 'bill_print', locationId })
+    await sale().recallOrder(id)
+    expect(await updateTicket(cart, { name: 'Only renamed' })).not.toBeNull()
+
+    await sale().recallOrder(id)
+    sale().addItem(milk)
+    await expect(updateTicket(cart, table)).rejects.toThrow(TicketActionOverrideRequiredError)
+    await expect(authorizeAddItems(cart, locationId, cashier.pin_code)).rejects.toThrow()
+    const { eventId } = await authorizeAddItems(cart, locationId, manager.pin_code)
+    await updateTicket(cart, { ...table, actionAuthorizationId: eventId })
+
+    await sale().recallOrder(id)
+    sale().addItem(milk)
+    await expect(updateTicket(cart, table)).rejects.toThrow(TicketActionOverrideRequiredError)
+    await reconnect()
+    expect(await readBackendTicket(id)).toMatchObject({ bill_print_count: 1, total_amount: 3000 })
+  },
+)
+
+describe('paying', () => {
+  function pay(params: PaymentSuccessParams = {}, lines: CartLine[] = sale().items) {
+    const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }
+    const handOver = findHandOver(keepHandOver({ ...cash, ...params, cartItems: JSON.stringify(lines) }))!
+    const { show, progress } = createRecording(handOver, {
+      cart,
+      router: { replace: jest.fn() },
+      alert: queueAlert,
+    })
+    show()
+    return until(async () => progress.getState().step !== 'recording')
+  }
+  const openIds = async () =>
+    (await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')).map(({ id }) => id)
+  const completed = (id: string) =>
+    until(async () => {
+      const ticket = await readBackendTicket(id)
+      return ticket.status === 'completed' ? ticket : undefined
+    })
+
+  test("completes the ticket, also after New Sale, and its note names the backend's payment", async () => {
+    const id = await saveAndRecall('No rush')
+    const { byStatus } = queryKeys.tickets
+    const listed = (status: string) => queryClient.getQueryData(byStatus(status, shop.locationId))
+    queryClient.setQueryData(byStatus('active', shop.locationId), [await ticketService.findTicket(id)])
+    queryClient.setQueryData(byStatus('completed', shop.locationId), [])
+    void pay()
+    sale().clearCart()
+    expect([listed('active'), listed('completed')]).toMatchObject([[], [{ id, status: 'completed' }]])
+    const { notes } = await completed(id)
+    expect(notes).toBe(`No rush\nCompleted with payment ID: ${(await shop.read('payments'))[0].id}`)
+  })
+
+  test('a kill right after the sale was kept leaves the ticket completed', async () => {
+    const id = await saveAndRecall()
+    goOffline()
+    const die = () => {
+      throw new Error('Killed')
+    }
+    const credit = {
+      amount: 2000,
+      amountPaid: 0,
+      reference: `CR-${id}`,
+      customerId: '',
+      cartItems: sale().items,
+    }
+    await expect(storeCreditSalePayment({ ...credit, onKept: die })).rejects.toThrow('Killed')
+    expect(await openIds()).toEqual([])
+    await reconnect()
+    await completed(id)
+  })
+
+  test('a split that is paid to its end after a restart completes its ticket, not the one in the cart', async () => {
+    const id = await saveAndRecall()
+    const { items } = sale()
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: items })
+    await pay({ pending: 'split' })
+    expect(await openIds()).toEqual([])
+
+    useSplitPaymentStore.getState().hydrateRecovery(shop.userId, shop.locationId)
+    cart = createCart()
+    sale().addItem(milk)
+    const other = await saveAndRecall()
+    await pay({ pending: 'split' }, items)
+    await completed(id)
+    expect(await openIds()).toEqual([other])
+  })
+
+  test('a payment that is refused, or a split that is dropped, returns the ticket to the open list', async () => {
+    const id = await saveAndRecall()
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    expect(isTicketCompletionPending(id)).toBe(true)
+    useSplitPaymentStore.getState().reset()
+    expect(await openIds()).toEqual([id])
+
+    await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 0')
+    await pay()
+    expect(told()).toEqual([expect.stringMatching(/^Payment Not Completed/)])
+    expect(await openIds()).toEqual([id])
+  })
+
+  test('a payment that was recorded without its ticket completes it on the success screen', async () => {
+    const id = await saveAndRecall()
+    const push = {
+      amount: 2000,
+      reference: `P-${id}`,
+      phoneNumber: '0754000000',
+      provider: { id: 1, name: 'Mpesa' },
+    }
+    const payment = await storeMobilePaymentInfo(push)
+    expect(await openIds()).toEqual([id])
+    await pay({ pending: '0', paymentId: String(payment.id) })
+    await completed(id)
+  })
+})

@@ -1,0 +1,198 @@
+import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
+import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { ticketService } from '@/services/domain/ticket-service'
+import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
+import { needsApproval } from '@/services/domain/ticket-service/action-policy'
+import { nextWriteTime } from '@/services/domain/ticket-service/copies'
+import { lineKey, TicketUpdateService } from '@/services/domain/ticket-service/line-comparison'
+import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
+import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
+import { mayBeOnline } from '@/services/platform/online'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
+import type { TicketSaveInput } from '@/types/ticket'
+import { messageOf } from '@/utils/errors'
+
+import {
+  authorizeTicketAction,
+  consumeAddItemsAuthorization,
+  getPendingAddItemsAuthorization,
+  markTicketActionResult,
+  TicketActionOverrideRequiredError,
+} from './ticket-action-guard'
+
+// From the cart to a ticket. Both ways tell the cashier themselves why they refuse or fail, and answer null then.
+
+export interface TicketRequest {
+  name: string
+  notes?: string
+  /** The operator, unless given. */
+  assignedTo?: string | null
+  autoPrint?: boolean
+  tableId?: string | null
+  /** The event that allowed the change of a billed ticket. */
+  actionAuthorizationId?: string
+}
+
+export interface StoredTicket {
+  ticket: TicketSaveInput
+  /** Null when nothing was sent to the kitchen. Never rejects; a dead printer keeps it open for long. */
+  printing: Promise<KitchenPrintResult> | null
+}
+
+function refuse(title: string, message: string): null {
+  showAlert(title, message)
+  return null
+}
+
+const operator = () => useTeamStore.getState().currentTeamMember
+const currentLocation = () => useLocationStore.getState().currentLocation
+
+function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: string) {
+  const member = operator()
+  return {
+    id,
+    userId: member?.business_owner_id ?? userId,
+    customerId: sale.selectedCustomer?.id ?? null,
+    status: 'active' as const,
+    notes: request.notes || sale.customerNote || null,
+    totalAmount: sale.total,
+    discountAmount: sale.discountAmount,
+    ticketName: request.name,
+    ticketSource: 'pos',
+    assignedTo: request.assignedTo ?? member?.id ?? null,
+    createdBy: sale.currentTicketCreatedBy ?? member?.id ?? null,
+    locationId: currentLocation()?.id ?? null,
+    tableId: request.tableId ?? null,
+    updatedAt: nextWriteTime(),
+  }
+}
+
+function linesOf({ items, originalTicketSnapshot: saved }: POSCart) {
+  const { cartItemsToTicketItems, compareTicketItems } = TicketUpdateService
+  const added = saved.length > 0 ? compareTicketItems(saved, cartItemsToTicketItems(items)).addedItems : []
+  const addedKeys = new Set(added.map(lineKey))
+  return items.map((line) => ({ ...line, id: randomUUID(), is_new: addedKeys.has(lineKey(line)) }))
+}
+
+const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
+  ...{ ticketId: id, ticketCode, ticketName: ticketName ?? '' },
+  teamMemberName: operator()?.preferred_name,
+})
+
+const failedPrint = (logLine: string) => (error: unknown) => {
+  console.error(logLine, error)
+  return { status: 'failed', departments: [], message: messageOf(error) } satisfies KitchenPrintResult
+}
+
+function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, userId: string) {
+  const { id: ticketId, locationId = null, createdAt, ticketName } = ticket
+  broadcastTicketCreated({ ticketId, locationId, createdAt }).catch((error) =>
+    console.warn('[POSCartProvider] Broadcast failed:', error),
+  )
+  void sendKdsTicketPush({ userId, locationId, ticketId, ticketName })
+}
+
+export async function saveAsTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
+  const sale = cart.getState()
+  const { user } = useAuthStore.getState()
+  if (!user) return refuse('Error', 'You must be logged in to save tickets.')
+  if (sale.items.length === 0) return refuse('Cannot Save', 'Cart is empty.')
+
+  const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
+  const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
+  const ticket = { ...fields, ticketCode, createdAt: fields.updatedAt, items: linesOf(sale) }
+  // Before the write: the backend's feed may be quicker than its answer.
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id)
+  try {
+    await ((await mayBeOnline()) ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(
+      ticket,
+    )
+  } catch (error) {
+    console.error('Error saving ticket:', error)
+    return refuse('Save Failed', messageOf(error, 'Could not save the ticket.'))
+  }
+
+  tellKitchenDisplays(ticket, user.id)
+  const printing = request.autoPrint
+    ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket)).catch(
+        failedPrint('[POSCartProvider] Ticket print failed:'),
+      )
+    : null
+  refreshTables()
+  sale.clearCart()
+  return { ticket, printing }
+}
+
+/** Also finds a bill that was printed after the ticket came into the cart. */
+async function isChangeProtected(cart: CartStore, ticketId: string): Promise<boolean> {
+  const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
+  const count = known || (await getLocalBillPrintCount(ticketId))
+  if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
+  return (
+    needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count) &&
+    ticketService.haveTicketItemsChanged(originalTicketSnapshot, items)
+  )
+}
+
+/** Leave to change the lines of the ticket in the cart. Throws when a PIN is needed, or this one will not do. */
+export function authorizeAddItems(cart: CartStore, locationId: string, pin?: string) {
+  const { currentTicketId, currentTicketBillPrintCount: bill_print_count } = cart.getState()
+  const ticket = { id: currentTicketId ?? '', bill_print_count }
+  return authorizeTicketAction({ ticket, action: 'add_items', locationId, pin })
+}
+
+function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketSaveInput) {
+  if (originalTicketSnapshot.length === 0) {
+    console.warn('[POSCartProvider] Skipping update print: missing snapshot for delta print.')
+    return null
+  }
+  return KitchenAutoPrinter.printForTicketUpdate(items, originalTicketSnapshot, kitchenMetaOf(ticket)).catch(
+    failedPrint('[POSCartProvider] Auto print (update) failed:'),
+  )
+}
+
+/** Throws `TicketActionOverrideRequiredError` when the owner's or a manager's PIN is needed first. */
+export async function updateTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
+  const sale = cart.getState()
+  const { currentTicketId: id, currentTicketCode: ticketCode } = sale
+  const { user } = useAuthStore.getState()
+  if (!user) return refuse('Error', 'You must be logged in to update tickets.')
+  if (!id) return refuse('Error', 'No ticket is currently loaded to update.')
+  if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
+
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
+  try {
+    let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
+    if (!actionAuthorizationId && (await isChangeProtected(cart, id))) {
+      const locationId = currentLocation()?.id
+      if (!locationId)
+        return refuse('Location Required', 'Select a location before updating a billed ticket.')
+      actionAuthorizationId = (await authorizeAddItems(cart, locationId)).eventId
+    }
+
+    const fields = ticketOf(sale, request, id, user.id)
+    const ticket = { ...fields, ticketCode, actionAuthorizationId, items: linesOf(sale) }
+    const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
+    await (isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst)(ticket)
+
+    if (actionAuthorizationId) {
+      consumeAddItemsAuthorization(id)
+      void markTicketActionResult(actionAuthorizationId, 'succeeded')
+    }
+    const printing = request.autoPrint ? printUpdate(sale, ticket) : null
+    refreshTables()
+    sale.clearCart()
+    return { ticket, printing }
+  } catch (error) {
+    if (error instanceof TicketActionOverrideRequiredError) throw error
+    console.error('Error updating ticket:', error)
+    return refuse('Update Failed', messageOf(error, 'Could not update the ticket.'))
+  }
+}

@@ -1,0 +1,109 @@
+import { pause } from '@/utils/time'
+
+import { refreshAndPublishCatalogSnapshot } from './catalog-snapshot-runtime'
+import { catalogReadsBegun, findLastCatalogRead, whenCatalogReadEnded } from './catalog-snapshot-service'
+
+// A catalog is megabytes of mobile data. It is read when something has happened since the last read began, and only then.
+
+/** The feed starts when the sale screen is open, which takes this long at most. */
+const FEED_WAIT_MS = 10_000
+/** After this, the socket of a feed that seems live may have died unnoticed. */
+const SAME_OCCASION_MS = 30_000
+/** The feed tells of a write a moment after its answer, and collects for 250 ms. */
+const QUIET_MS = 750
+const MOST_QUIET_WAITS = 20
+const LOOK_MS = 50
+
+type Refresh = (userId: string, locationId: string) => Promise<unknown>
+
+/** Reads the catalog, unless a read that was not among the first `begun` ones has succeeded. */
+async function readAfter(begun: number, userId: string, locationId: string, refresh: Refresh) {
+  await whenCatalogReadEnded(userId, locationId)
+  if ((findLastCatalogRead(userId, locationId)?.number ?? 0) <= begun) await refresh(userId, locationId)
+}
+
+/** What the catalog's change feed knows. */
+interface Watch {
+  userId: string
+  locationId: string
+  isLive: boolean
+  /** Counts the bursts that asked for a refresh. */
+  requests: number
+  /** The reads that had begun before the last of them: they may have missed it. */
+  outdatedReads: number
+  /** Never throws. */
+  answer: () => Promise<void>
+}
+
+let current: Watch | null = null
+let holds = 0
+
+/** For the change feed, which says here what it hears. */
+export function watchCatalog(userId: string, locationId: string, refresh: Refresh) {
+  const isWanted = () => current === watch && holds === 0
+  const watch: Watch = {
+    ...{ userId, locationId, isLive: false, requests: 0, outdatedReads: -1 },
+    answer: () =>
+      readAfter(watch.outdatedReads, userId, locationId, async () => {
+        if (isWanted()) await refresh(userId, locationId)
+      }).catch((error) => console.warn('[CatalogRealtime] Catalog refresh failed:', error)),
+  }
+  current = watch
+  return {
+    setLive: (isLive: boolean) => void (watch.isLive = isLive),
+    requestRefresh() {
+      watch.requests++
+      watch.outdatedReads = catalogReadsBegun()
+    },
+    /** Makes the refresh that is owed, also one that failed before. */
+    answer: async () => (isWanted() ? watch.answer() : undefined),
+    end() {
+      if (current === watch) current = null
+    },
+  }
+}
+
+async function waitForLiveFeed(userId: string, locationId: string): Promise<Watch | null> {
+  for (let waited = 0; waited < FEED_WAIT_MS; waited += LOOK_MS) {
+    if (current?.isLive && current.userId === userId && current.locationId === locationId) return current
+    await pause(LOOK_MS)
+  }
+  return null
+}
+
+async function waitForQuiet(): Promise<void> {
+  for (let waits = 0; current && waits < MOST_QUIET_WAITS; waits++) {
+    const { requests } = current
+    await pause(QUIET_MS)
+    if (current?.requests === requests) return
+  }
+}
+
+/**
+ * Brings the catalog up to date after a start, a resume or a reconnect. All who ask on one occasion, and the feed, share
+ * one read. It begins when the feed is live: what changes between an earlier read and then would be told by nobody.
+ * Rejects when the read fails.
+ */
+export async function catchUpCatalog(userId: string, locationId: string): Promise<void> {
+  const begunBefore = catalogReadsBegun()
+  const feed = await waitForLiveFeed(userId, locationId)
+  // The held work's own writes must have been told by now, or they would ask for a second read.
+  if (feed && holds > 0) await waitForQuiet()
+  const age = Date.now() - (findLastCatalogRead(userId, locationId)?.endedAt ?? 0)
+  const isSameOccasion = feed && age >= 0 && age < SAME_OCCASION_MS
+  const outdated = Math.max(feed?.outdatedReads ?? 0, isSameOccasion ? 0 : begunBefore)
+  await readAfter(outdated, userId, locationId, refreshAndPublishCatalogSnapshot)
+}
+
+/**
+ * For work that changes many catalog rows: the feed refreshes once after it instead of all along, and not at all when
+ * somebody has read the catalog since the last change. Stock keeps following. The caller does not wait for that refresh.
+ */
+export async function holdCatalogRefreshes<Result>(work: () => Promise<Result>): Promise<Result> {
+  holds++
+  try {
+    return await work()
+  } finally {
+    void waitForQuiet().then(() => (--holds === 0 ? current?.answer() : undefined))
+  }
+}

@@ -1,0 +1,80 @@
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { addressOf } from '@/services/domain/receipt-service/receipt-data'
+import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
+import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
+import { queryRecords } from '@/services/platform/database/records'
+import { useAppStore } from '@/store/useAppStore'
+
+import type { HandedOverPayment, RecordedSale } from './record-payment'
+import type { Progress } from './recording'
+import { resolvePaymentServerName } from './server-name'
+
+// What the thermal printers get of a payment
+
+/** Those that were handed over, else those that this device has kept of the sale. */
+export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment, sale?: RecordedSale) {
+  if (cartItems.length > 0 || !sale?.payment) return cartItems
+  // By its reference: the backend's number is not the one that it has here.
+  const [kept] = await queryRecords<{ id: number }>('payments', 'reference = ?', [sale.payment.reference])
+  return (kept ? await getPaymentItemsByPaymentId(kept.id) : []).map((line) => ({
+    ...line,
+    name: line.itemName || 'Item',
+    quantity: Number(line.quantity) || 1,
+    price: Number(line.price_per_unit) || 0,
+    totalPrice: Number(line.total_price) || 0,
+    modifiers: undefined,
+    department_id: undefined,
+  }))
+}
+
+/** The whole sale, or what was paid now while more is due. Throws when it did not print. */
+export async function printThermalReceipt(handedOver: HandedOverPayment, sale?: RecordedSale): Promise<void> {
+  const { userProfile: business } = useAppStore.getState()
+  const { amount, paymentMethod } = sale ?? handedOver
+  const receipt = ThermalPrinterService.createReceiptDataFromPayment({
+    businessName: business?.business_name || 'Your Business',
+    businessAddress: addressOf(business) || 'Business Address',
+    ownerName: business?.username || 'Business Owner',
+    contactPhone: business?.mobile_number,
+    cashierName: await resolvePaymentServerName(sale?.payment ?? null),
+    receiptNumber: sale?.reference ?? '',
+    amount,
+    paymentMethod,
+    paymentType: handedOver.paymentType,
+    changeAmount: handedOver.change,
+    cartItems: sale ? await resolvePrintableCartItems(handedOver, sale) : [],
+    discountAmount: sale ? handedOver.discount : 0,
+    customerName: handedOver.customerName,
+    transactionId: handedOver.transactionId || handedOver.orderId,
+  })
+  await ThermalPrinterService.printReceiptByFunction(receipt)
+}
+
+/** A sale that only this device knows gets none. Never throws. */
+export async function savePrintRecord({ sale, receiptId }: Progress): Promise<void> {
+  if (!sale?.payment) return
+  await saveReceiptRecord(sale.payment.id, 'thermal', 'thermal', {
+    print_method: 'thermal_printer_direct',
+    print_timestamp: new Date().toISOString(),
+    original_receipt_id: receiptId ?? null,
+    print_source: 'payment_success_screen',
+    printer_type: 'thermal',
+  })
+}
+
+export async function printKitchenTicket(
+  handedOver: HandedOverPayment,
+  sale?: RecordedSale,
+): Promise<KitchenPrintResult> {
+  const lines = (await resolvePrintableCartItems(handedOver, sale)).map(
+    ({ name, variationName, quantity, department_id }) => ({ name, variationName, quantity, department_id }),
+  )
+  const ticketId = handedOver.ticketId || sale?.reference || handedOver.reference || 'TICKET'
+  return KitchenAutoPrinter.printForNewTicket(lines, {
+    ticketId,
+    ticketCode: handedOver.ticketCode,
+    ticketName: handedOver.ticketName || `Ticket ${ticketId.slice(0, 6)}`,
+    teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
+  })
+}

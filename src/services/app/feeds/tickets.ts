@@ -1,0 +1,55 @@
+import { subscribeToTicketCreated } from '@/services/domain/kds-push-service'
+import { followChanges } from '@/services/platform/change-feed'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import type { TicketStatus } from '@/types/ticket'
+
+/** A save changes the ticket's row and the row of every line. */
+const QUIET_MS = 250
+
+const { tickets } = queryKeys
+
+/** Reads again what is shown of the tickets; the rest when it is next shown. */
+export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
+  const reload = () =>
+    Promise.all(
+      [tickets.lists(), tickets.details(), tickets.stats(locationId)].map((queryKey) =>
+        queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false }),
+      ),
+    )
+  // A load under way may be older than the change, so another follows it. It is not cut off: on a slow network
+  // a busy evening would let none of them end.
+  if (queryClient.isFetching({ queryKey: tickets.all() }) > 0) await reload()
+  await reload()
+}
+
+// One timer for all followers: they hear the same events, and one reload serves them all.
+let timer: ReturnType<typeof setTimeout> | undefined
+let followers = 0
+
+/** Keeps the ticket queries up with the other registers of the location. Gives the function that ends this. */
+export function followTickets(status: TicketStatus, locationId?: string): () => void {
+  function scheduleRefresh() {
+    clearTimeout(timer)
+    timer = setTimeout(() => void invalidateRealtimeTicketQueries(locationId), QUIET_MS)
+  }
+
+  const here = locationId ? { filter: `location_id=eq.${locationId}` } : {}
+  const stopChanges = followChanges({
+    name: `pos-tickets-${locationId ?? 'all'}-${status}`,
+    tables: [
+      { table: 'saved_orders', ...here },
+      { table: 'saved_order_items', ...here },
+    ],
+    collectMs: 0,
+    onBurst: scheduleRefresh,
+  })
+  const stopBroadcast = subscribeToTicketCreated(locationId, scheduleRefresh)
+  followers++
+
+  return () => {
+    stopChanges()
+    stopBroadcast()
+    if (--followers === 0) clearTimeout(timer)
+  }
+}

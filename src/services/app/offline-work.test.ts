@@ -1,0 +1,286 @@
+import { goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+
+import { randomUUID } from 'node:crypto'
+
+import { backend } from '../../../test/backend'
+import { aPayment } from '../../../test/sales'
+import { aSoda, type Soda, sodas } from '../../../test/soda'
+import { fetchCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
+import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
+import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'
+import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
+import { sendSale } from '@/services/domain/payments/send-sale'
+import { adjustVariationStock } from '@/services/domain/pos-service/stock'
+import { changeLocally } from '@/services/domain/pos-service/local-changes'
+import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { insertRecord } from '@/services/platform/database/records'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { supabase } from '@/services/platform/supabase'
+
+import { isSyncRunNeeded, syncService } from '@/services/sync/sync-run'
+
+let userId: string
+let locationId: string
+let soda: Soda
+
+const at = (time: string) => `2026-01-01T${time}:00.000Z`
+const refresh = async () => commitCatalogSnapshot(await fetchCatalogSnapshot(userId, locationId))
+const sync = () => syncService.syncDataForUser(userId)
+
+beforeAll(async () => {
+  userId = await signInNewOwner()
+})
+/** Ten sodas of 1000, last changed at 10:00. */
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  locationId = openShop()
+  soda = aSoda(userId)
+  const here = { location_id: locationId, updated_at: at('10:00') }
+  await supabase
+    .from('pos_items')
+    .insert({ ...soda.item, ...here })
+    .throwOnError()
+  await supabase
+    .from('pos_variations')
+    .insert({ ...soda.variation, ...here })
+    .throwOnError()
+  await refresh()
+})
+afterEach(async () => {
+  await goOnline()
+  await fetch(`${backend.url}/test/faults?user=${userId}`, { method: 'DELETE' })
+  for (const table of ['inventory_movements', 'payments', 'payment_items', 'offline_shift_logs'])
+    await safeExecuteQuery(`DELETE FROM ${table}`)
+})
+afterAll(() => supabase.auth.signOut({ scope: 'local' }))
+
+const failWith = (status: number, path: string, times = 1) =>
+  fetch(`${backend.url}/test/faults`, {
+    method: 'POST',
+    body: JSON.stringify({ user: userId, method: 'POST', path: `/rest/v1/${path}`, status, times }),
+  })
+
+/** Does something here while this device's clock shows the time. */
+async function whenClockShows(time: string, work: () => Promise<unknown>) {
+  jest.useFakeTimers({
+    now: new Date(at(time)),
+    doNotFake: ['nextTick', 'setImmediate', 'setTimeout', 'queueMicrotask'],
+  })
+  await work().finally(() => jest.useRealTimers())
+}
+
+const sell = (quantity: number, over: object = {}, ware = soda) =>
+  storeOfflinePayment(aPayment({ user_id: userId, ...over }), [sodas(ware, quantity)])
+
+const sells = (time: string, quantity: number) => () => whenClockShows(time, () => sell(quantity))
+
+const edits = (time: string, fields: object) => () =>
+  whenClockShows(time, () =>
+    changeLocally(
+      [
+        {
+          table: 'pos_variations',
+          ids: [soda.variation.id],
+          fields: { name: 'Regular', ...fields, updated_at: at(time) },
+        },
+      ],
+      false,
+    ),
+  )
+
+const counts = (time: string, stock_quantity: number) => edits(time, { stock_quantity })
+
+const editedElsewhere = (time: string, fields: object) => async () =>
+  supabase
+    .from('pos_variations')
+    .update({ ...fields, updated_at: at(time) })
+    .eq('id', soda.variation.id)
+    .throwOnError()
+
+const soldElsewhere = (time: string, quantity: number) => async () =>
+  supabase
+    .rpc('record_inventory_movement', {
+      ...{ p_variation_id: soda.variation.id, p_movement_type: 'sale_deduction', p_occurred_at: at(time) },
+      ...{ p_quantity_delta: -quantity, p_client_movement_id: randomUUID() },
+    })
+    .throwOnError()
+
+const adjusts = (newStockQuantity: number) => () =>
+  adjustVariationStock({
+    ...{ variationId: soda.variation.id, newStockQuantity, userId },
+    ...{ adjustmentType: 'recount', adjustmentAmount: 0, previousStock: 0 },
+  })
+
+const movementsGo = () => syncPendingInventoryMovements(userId)
+
+const stories = [
+  {
+    why: 'a sale after a count, the clock set back between',
+    steps: [counts('10:30', 50), sells('09:31', 3)],
+    ends: { stock_quantity: 47 },
+  },
+  {
+    why: 'a count after a sale, the clock set back between',
+    steps: [sells('10:30', 3), counts('09:31', 50)],
+    ends: { stock_quantity: 50 },
+  },
+  {
+    why: 'a later movement tries to go first',
+    steps: [counts('10:30', 50), sells('10:30', 3), movementsGo],
+    ends: { stock_quantity: 47 },
+  },
+  {
+    why: 'an adjustment cannot take a later movement past the count',
+    steps: [counts('10:30', 50), sells('10:31', 3), adjusts(20)],
+    ends: { stock_quantity: 47 },
+  },
+  {
+    why: 'an adjustment replaces a waiting count',
+    steps: [counts('10:30', 50), adjusts(10)],
+    ends: { stock_quantity: 10 },
+  },
+  {
+    why: 'sales here and elsewhere add up',
+    steps: [sells('10:05', 3), soldElsewhere('10:10', 2)],
+    ends: { stock_quantity: 5 },
+  },
+  {
+    why: 'stock stops at 0',
+    steps: [sells('10:05', 8), soldElsewhere('10:10', 7)],
+    ends: { stock_quantity: 0 },
+  },
+  {
+    why: 'a later sale elsewhere overtakes a count',
+    steps: [counts('10:05', 50), sells('10:06', 1), soldElsewhere('10:10', 2)],
+    ends: { stock_quantity: 7 },
+  },
+  {
+    why: 'a newer price elsewhere wins, the rest of the edit stands',
+    steps: [edits('10:05', { price: 1100, barcode: '1' }), editedElsewhere('10:10', { price: 1200 })],
+    ends: { price: 1200, barcode: '1' },
+  },
+  {
+    why: 'a newer price here wins',
+    steps: [edits('10:15', { price: 1100 }), editedElsewhere('10:10', { price: 1200 })],
+    ends: { price: 1100 },
+  },
+  {
+    why: 'a sale elsewhere drops no price',
+    steps: [edits('10:05', { price: 1100 }), edits('10:06', { price: 1150 }), soldElsewhere('10:10', 2)],
+    ends: { price: 1150, stock_quantity: 8 },
+  },
+  {
+    why: 'a price that an edit only carried along undoes nothing',
+    steps: [edits('10:15', { price: 1000, name: 'Small' }), editedElsewhere('10:10', { price: 1200 })],
+    ends: { price: 1200, name: 'Small' },
+  },
+  {
+    why: 'two prices, the clock set back between',
+    steps: [edits('10:30', { price: 1100 }), edits('09:31', { price: 1150 })],
+    ends: { price: 1150 },
+  },
+]
+
+describe.each([{ first: 'a refresh' }, { first: 'the push' }])('$first comes first', ({ first }) => {
+  test.each(stories)('$why', async ({ steps, ends }) => {
+    const readHere = () =>
+      executeSelectQuery('SELECT * FROM pos_variations WHERE id = ?', [soda.variation.id])
+    for (const step of steps) await step()
+    if (first === 'a refresh') {
+      expect((await refresh()).snapshot.items).toMatchObject([{ variations: [ends] }])
+      expect(await readHere()).toMatchObject([ends])
+    }
+    await sync()
+    expect((await supabase.from('pos_variations').select().eq('id', soda.variation.id)).data).toMatchObject([
+      ends,
+    ])
+    await refresh()
+    expect(await readHere()).toMatchObject([ends])
+    expect(await executeSelectQuery("SELECT * FROM sync_queue WHERE status = 'pending'")).toEqual([])
+  })
+})
+
+test("an item's newer price on the backend is not overwritten either", async () => {
+  const { id } = soda.item
+  await changeLocally(
+    [{ table: 'pos_items', ids: [id], fields: { price: 1100, updated_at: at('10:05') } }],
+    false,
+  )
+  await supabase
+    .from('pos_items')
+    .update({ price: 1200, updated_at: at('10:10') })
+    .eq('id', id)
+  await sync()
+  expect((await supabase.from('pos_items').select('price').eq('id', id)).data).toEqual([{ price: 1200 }])
+})
+
+describe('a sale that names records made offline', () => {
+  async function sellToStrangers() {
+    const links = { customer_id: randomUUID(), shift_log_id: randomUUID() }
+    await insertRecord('customers', { id: links.customer_id, first_name: 'Asha', user_id: userId })
+    const { data: team_member_id } = await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId })
+    const shiftLog = {
+      id: links.shift_log_id,
+      team_member_id,
+      clock_in_time: at('08:00'),
+      status: 'completed',
+    }
+    await writeTransaction((tx) => insertRows(tx, 'offline_shift_logs', [shiftLog]))
+    const { id, ...fields } = { ...soda.variation, id: randomUUID(), name: 'Large' }
+    await changeLocally([{ table: 'pos_variations', ids: [id], fields, isNew: true }], false)
+    const kept = await sell(1, links, { ...soda, variation: { id, ...fields } })
+    const read = async () =>
+      (
+        await supabase
+          .from('payments')
+          .select('customer_id, shift_log_id, payment_items(variation_id)')
+          .eq('reference', kept.reference)
+      ).data
+    return { kept, read, linked: { ...links, payment_items: [{ variation_id: id }] } }
+  }
+
+  test.each(['customers', 'shift_logs', 'pos_variations'])(
+    'gets its link after a 503 for %s',
+    async (table) => {
+      const { read, linked } = await sellToStrangers()
+      await failWith(503, table)
+      await sync()
+      expect(await read()).toHaveLength(1)
+      expect(await read()).not.toEqual([linked])
+      expect(await isSyncRunNeeded()).toBe(true)
+      await sync()
+      expect(await read()).toEqual([linked])
+      expect(await isSyncRunNeeded()).toBe(false)
+    },
+  )
+
+  test('gets its links when it was sent at once, before them', async () => {
+    const { kept, read, linked } = await sellToStrangers()
+    await sendSale(kept)
+    await sync()
+    expect(await read()).toEqual([linked])
+  })
+
+  test('is neither held back nor sent again and again by one that is refused for good', async () => {
+    const { read, linked } = await sellToStrangers()
+    await safeExecuteQuery("UPDATE offline_shift_logs SET location_id = 'no id'")
+    await failWith(503, 'customers')
+    await sync()
+    await sync()
+    expect(await read()).toEqual([{ ...linked, shift_log_id: null }])
+    expect(await executeSelectQuery('SELECT sync_status FROM payments')).toEqual([{ sync_status: 'synced' }])
+    expect(await syncPendingOfflinePayments(userId)).toMatchObject({ syncedPayments: 0 })
+  })
+})
+
+test('the push of sales stops after three answers of 503', async () => {
+  for (let sale = 0; sale < 6; sale++) await sell(1)
+  await failWith(503, 'rpc/sync_offline_payment', 6)
+  await syncPendingOfflinePayments(userId)
+  const tries = await executeSelectQuery<{ sync_attempts: number }>(
+    'SELECT sync_attempts FROM payments ORDER BY id',
+  )
+  expect(tries.map(({ sync_attempts }) => sync_attempts)).toEqual([1, 1, 1, 0, 0, 0])
+})

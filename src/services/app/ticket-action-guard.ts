@@ -1,0 +1,160 @@
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { resolveBuiltInRoleKey } from '@/services/domain/team-permissions'
+import { teamService } from '@/services/domain/team-service'
+import {
+  getLocalBillPrintCount,
+  hasUnsentBillPrint,
+  recordActionEvent,
+  recordActionOutcome,
+} from '@/services/domain/ticket-service/action-events'
+import {
+  loadPersistedTicketActionPolicy,
+  needsApproval,
+  type TicketAction,
+} from '@/services/domain/ticket-service/action-policy'
+import { hasPendingLocalTicket } from '@/services/domain/ticket-service/copies'
+import { randomUUID } from '@/services/platform/device/random'
+import { mayBeOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import { useTeamStore } from '@/store/useTeamStore'
+import { codeOf, messageOf } from '@/utils/errors'
+
+// A protected action goes in three steps: `authorizeTicketAction`, the action, `markTicketActionResult`.
+
+export interface TicketActionRequest {
+  ticket: { id: string; bill_print_count?: number | null }
+  action: TicketAction
+  /** Whose policy applies. */
+  locationId: string
+  pin?: string
+  idempotencyKey?: string
+}
+
+export interface TicketActionAuthorization {
+  eventId: string
+  action: TicketAction
+  ticketId: string
+  /** The member whose PIN was accepted. Null when none was needed. */
+  approvedBy: string | null
+  wasOffline: boolean
+  /** With this print, if it is one. */
+  billPrintCount: number
+}
+
+/** Ask for the PIN of the owner or a manager, and try again with it. */
+export class TicketActionOverrideRequiredError extends Error {
+  override readonly name = 'TicketActionOverrideRequiredError'
+  readonly action: TicketAction
+
+  constructor(action: TicketAction) {
+    super('Owner or manager override required')
+    this.action = action
+  }
+}
+
+type Decision = Omit<TicketActionAuthorization, 'action' | 'ticketId'>
+
+const MANAGER_LEVEL = 80
+const NO_DATA_FOUND = 'P0002'
+
+async function requireApprover({ action, pin, locationId }: TicketActionRequest): Promise<string> {
+  if (!pin) throw new TicketActionOverrideRequiredError(action)
+  const member = await teamService.authenticateWithPin(pin, locationId)
+  const role =
+    member?.job_role ?? useTeamStore.getState().jobRoles.find(({ id }) => id === member?.job_role_id)
+  const isManager = resolveBuiltInRoleKey(role?.name) === 'manager' || (role?.level ?? 0) >= MANAGER_LEVEL
+  if (member && (isManager || isBusinessOwnerTeamMember(member, role))) return member.id
+  throw new Error('Invalid owner or manager PIN')
+}
+
+async function decideOnDevice(request: TicketActionRequest, key: string): Promise<Decision> {
+  const { ticket, action, locationId } = request
+  const [policy, storedCount] = await Promise.all([
+    loadPersistedTicketActionPolicy(locationId),
+    getLocalBillPrintCount(ticket.id),
+  ])
+  const count = Math.max(ticket.bill_print_count ?? 0, storedCount)
+  const approvedBy = needsApproval(policy, action, count) ? await requireApprover(request) : null
+  const event = {
+    id: randomUUID(),
+    idempotency_key: key,
+    ticket_id: ticket.id,
+    location_id: locationId,
+    action,
+    approved_by: approvedBy,
+    policy_version: policy.version,
+  }
+  // The guests get their bill even when the device cannot note it.
+  const recorded = await recordActionEvent(event, count).catch((error) => {
+    console.warn('[TicketActionGuard] Failed to record the event:', error)
+    return { eventId: event.id, billPrintCount: action === 'bill_print' ? count + 1 : count }
+  })
+  return { ...recorded, approvedBy, wasOffline: true }
+}
+
+/** Null for a ticket that was made here and has not reached the backend yet. */
+async function askBackend(
+  { ticket, action, pin }: TicketActionRequest,
+  key: string,
+): Promise<Decision | null> {
+  const { data, error } = await supabase.rpc('authorize_ticket_action', {
+    p_ticket_id: ticket.id,
+    p_action: action,
+    p_pin: pin || null,
+    p_idempotency_key: key,
+  })
+  if (error) {
+    if (/override required/i.test(messageOf(error))) throw new TicketActionOverrideRequiredError(action)
+    if (codeOf(error) === NO_DATA_FOUND && (await hasPendingLocalTicket(ticket.id))) return null
+    throw error
+  }
+  const [row] = [data].flat()
+  if (!row) throw new Error('Ticket action authorization returned no data')
+  return {
+    eventId: String(row.event_id),
+    approvedBy: row.approved_by || null,
+    wasOffline: false,
+    billPrintCount: row.bill_print_count ?? ticket.bill_print_count ?? 0,
+  }
+}
+
+/** By ticket: the approval given at its recall serves the cart's next update. */
+const addItemsAuthorizations = new Map<string, string>()
+
+/** A bill print is counted here, whatever then becomes of the print. */
+export async function authorizeTicketAction(
+  request: TicketActionRequest,
+): Promise<TicketActionAuthorization> {
+  const { ticket, action } = request
+  const key = request.idempotencyKey || randomUUID()
+  // Until it has heard of a bill that was printed offline, the backend would let the ticket change without a PIN.
+  const isForBackend = (await mayBeOnline()) && !(await hasUnsentBillPrint(ticket.id))
+  const decision = (isForBackend && (await askBackend(request, key))) || (await decideOnDevice(request, key))
+  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, decision.eventId)
+  return { ...decision, action, ticketId: ticket.id }
+}
+
+/** Never throws. */
+export async function markTicketActionResult(
+  eventId: string,
+  status: 'succeeded' | 'failed',
+  message?: string | null,
+): Promise<void> {
+  await recordActionOutcome(eventId, status, message ?? null)
+  if (!(await mayBeOnline())) return
+  const { error } = await supabase.rpc('complete_ticket_action_event', {
+    p_event_id: eventId,
+    p_status: status,
+    p_error_message: message ?? null,
+  })
+  if (error) console.warn('[TicketActionGuard] Failed to update server event:', error)
+}
+
+export const getPendingAddItemsAuthorization = (ticketId: string): string | null =>
+  addItemsAuthorizations.get(ticketId) ?? null
+
+export function consumeAddItemsAuthorization(ticketId: string): string | null {
+  const eventId = getPendingAddItemsAuthorization(ticketId)
+  addItemsAuthorizations.delete(ticketId)
+  return eventId
+}
