@@ -1,0 +1,79 @@
+import { useState } from 'react'
+
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Column } from '@/components/ui/layout'
+import { QueryList } from '@/components/ui/list/QueryList'
+import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
+import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
+import type { Discount } from '@/types/catalog'
+import { reasonOf } from '@/utils/errors'
+
+import { CreateDiscountModal } from './CreateDiscountModal'
+import { DiscountListItem } from './DiscountListItem'
+import { EditDiscountModal } from './EditDiscountModal'
+
+const NO_MATCH = {
+  iconName: 'pricetag-outline',
+  title: 'No Discounts Found',
+  subtitle: 'No discounts match your search criteria. Try adjusting your search or create a new discount.',
+} as const
+
+const NONE_YET = {
+  iconName: 'pricetag-outline',
+  title: 'No Discounts Yet',
+  subtitle: 'Create your first discount to apply it at checkout and increase sales.',
+} as const
+
+const textsOf = ({ name }: Discount) => [name]
+
+export function DiscountScreen() {
+  const discounts = usePreloadedDiscounts()
+  const may = usePermissionGuard('inventory')
+  const { searchQuery } = useFilters()
+  const setSearchQuery = useSetSearchQuery()
+  const [isCreating, setCreating] = useState(false)
+  const [editedId, setEditedId] = useState<string | null>(null)
+
+  return (
+    <Column fill gap={0}>
+      <ScreenHeader
+        title="Discounts"
+        actions={
+          <Button compact icon="add" label="Create" onPress={() => may('create') && setCreating(true)} />
+        }
+      />
+      {discounts.isError ? (
+        <EmptyState
+          iconName="alert-circle-outline"
+          title="Error loading discounts"
+          subtitle={reasonOf(discounts.error)}
+          actionIcon="refresh"
+          actionLabel="Retry"
+          onAction={discounts.refetch}
+        />
+      ) : (
+        <QueryList
+          query={discounts}
+          rows={discounts.data}
+          keyOf={({ id }) => id}
+          search={{
+            placeholder: 'Search Discounts',
+            value: searchQuery,
+            onChange: setSearchQuery,
+            textsOf,
+            noMatch: NO_MATCH,
+          }}
+          empty={searchQuery ? NO_MATCH : NONE_YET}
+          renderRow={(discount) => <DiscountListItem discount={discount} onPress={setEditedId} />}
+        />
+      )}
+      {isCreating && <CreateDiscountModal onClose={() => setCreating(false)} />}
+      {editedId && (
+        <EditDiscountModal key={editedId} discountId={editedId} onClose={() => setEditedId(null)} />
+      )}
+    </Column>
+  )
+}

@@ -1,0 +1,29 @@
+import { useForm } from 'react-hook-form'
+
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { PrecisionField } from '@/components/units/PrecisionField'
+
+import type { UnitRow } from './unit-row'
+
+interface UnitDetailModalProps {
+  unit: UnitRow
+  /** `onClose` follows at once. */
+  onSave: (precision: number) => void
+  onClose: () => void
+}
+
+/** Mounted only while it is open. */
+export function UnitDetailModal({ unit, onSave, onClose }: UnitDetailModalProps) {
+  const form = useForm({ defaultValues: { precision: unit.precision } })
+  return (
+    <FormSheet
+      form={form}
+      title={`Create ${unit.name || 'Unit'} (${unit.abbreviation})`}
+      hasChanges={false}
+      onSave={({ precision }) => onSave(precision)}
+      onClose={onClose}
+    >
+      <PrecisionField control={form.control} />
+    </FormSheet>
+  )
+}
