@@ -243,8 +243,8 @@ from (values
   ('Dining room', 'Table 2', 4, 'square', 1),
   ('Dining room', 'Table 3', 4, 'round', 2),
   ('Dining room', 'Table 4', 8, 'rectangle', 3),
-  ('Garden', 'Garden 1', 4, 'round', 0),
-  ('Garden', 'Garden 2', 6, 'rectangle', 1)
+  ('Garden', 'Garden 1', 4, 'round', 4),
+  ('Garden', 'Garden 2', 6, 'rectangle', 5)
 ) place (floor_name, name, seats, shape, sort_order)
 join public.pos_floors floor on floor.name = place.floor_name;
 
@@ -263,3 +263,91 @@ from (values
   ('Peter', 'Massawe', '+255718402956', 'peter.massawe@example.com', null, '1965-01-30')
 ) guest (first_name, last_name, phone_number, email, company, birthday)
 cross join public.pos_locations;
+
+-- Vendors and bills
+insert into public.pos_vendors (name, email, phone, address, location_id)
+select vendor.name, vendor.email, vendor.phone, address, pos_locations.id
+from (values
+  ('Kariakoo Fresh Produce', 'orders@kariakoo.example.com', '+255713550218', 'Stall 42, Kariakoo Market'),
+  ('Kivukoni Fishermen''s Cooperative', null, '+255776208341', null),
+  ('Msasani Properties', 'rent@msasani.example.com', '+255754907163', '8 Haile Selassie Road'),
+  ('Pwani Gas and Kitchen Equipment', 'accounts@pwani.example.com', null, null)
+) vendor (name, email, phone, address)
+cross join public.pos_locations;
+
+insert into public.pos_expenses (vendor_id, location_id, bill_id, amount, category, expense_type, due_date)
+select vendor.id, vendor.location_id, bill_id, amount, category, expense_type, current_date + due_in_days
+from (values
+  ('Kariakoo Fresh Produce', 'KFP-1042', 186000, 'inventory', 'opex', -10),
+  ('Kariakoo Fresh Produce', 'KFP-1077', 214500, 'inventory', 'opex', 4),
+  ('Kivukoni Fishermen''s Cooperative', null, 340000, 'inventory', 'opex', -3),
+  ('Msasani Properties', 'MP-0311', 1500000, 'rent', 'opex', 12),
+  ('Pwani Gas and Kitchen Equipment', 'PG-5820', 2400000, 'equipment', 'capex', 25)
+) bill (vendor_name, bill_id, amount, category, expense_type, due_in_days)
+join public.pos_vendors vendor on vendor.name = bill.vendor_name;
+
+insert into public.pos_expense_payments (expense_id, amount, payment_method, notes)
+select pos_expenses.id, payment.amount, 'manual', notes
+from (values
+  ('KFP-1042', 186000, 'Marked as paid'),
+  ('PG-5820', 900000, 'Deposit for the new grill')
+) payment (bill_id, amount, notes)
+join public.pos_expenses using (bill_id);
+
+select public.update_overdue_expenses();
+
+-- Open tickets
+create temporary table ordered (
+  position integer generated always as identity, ticket text, item text, variation text, quantity integer
+) on commit drop;
+
+insert into ordered (ticket, item, variation, quantity) values
+  ('Table 2', 'Pilau ya ng''ombe', 'Regular', 2),
+  ('Table 2', 'Kachumbari', 'Regular', 1),
+  ('Table 2', 'Mango juice', 'Glass', 2),
+  ('Garden 1', 'Beef burger', 'Double', 2),
+  ('Garden 1', 'Chips', 'Regular', 2),
+  ('Garden 1', 'Lager', '500 ml bottle', 4),
+  ('Hassan, to take away', 'Sambusa', 'Beef', 6),
+  ('Hassan, to take away', 'Chai ya maziwa', 'Cup', 1);
+
+insert into public.saved_orders (ticket_name, table_id, created_by, assigned_to, location_id, created_at)
+select ticket.name, pos_tables.id, member.id, member.id, pos_locations.id, now() - age
+from (values
+  ('Table 2', 'Neema', interval '35 minutes'),
+  ('Garden 1', 'Juma', interval '20 minutes'),
+  ('Hassan, to take away', 'Neema', interval '5 minutes')
+) ticket (name, member, age)
+join public.team_members member on member.preferred_name = ticket.member
+left join public.pos_tables on pos_tables.name = ticket.name
+cross join public.pos_locations;
+
+insert into public.saved_order_items (
+  saved_order_id, item_id, variation_id, quantity, price_per_unit, total_price, location_id
+)
+select ticket.id, item.id, variation.id, quantity, variation.price, quantity * variation.price, ticket.location_id
+from ordered
+join public.saved_orders ticket on ticket.ticket_name = ordered.ticket
+join public.pos_items item on item.name = ordered.item
+join public.pos_variations variation on variation.item_id = item.id and variation.name = ordered.variation
+order by ordered.position;
+
+update public.saved_orders ticket
+set ticket_code = 'ASH' || upper(replace(id::text, '-', '')),
+  total_amount = (select sum(total_price) from public.saved_order_items where saved_order_id = ticket.id);
+
+-- An order from the web storefront. The first register to sign in takes it in.
+insert into public.menu_order_inquiries (
+  business_owner_id, location_id, customer_name, customer_phone, customer_notes, currency_code,
+  line_items, subtotal_amount, total_amount
+)
+select auth.uid(), item.location_id, 'Fatma Said', '+255776540183', 'I will collect it in half an hour.', 'TZS',
+  jsonb_agg(jsonb_build_object(
+    'itemId', item.id, 'variationId', variation.id, 'name', item.name, 'variationName', variation.name,
+    'quantity', quantity, 'unitPrice', variation.price, 'totalPrice', quantity * variation.price
+  ) order by item.name),
+  sum(quantity * variation.price), sum(quantity * variation.price)
+from (values ('Biryani ya kuku', 'Regular', 2), ('Passion juice', 'Glass', 2)) line (item, variation, quantity)
+join public.pos_items item on item.name = line.item
+join public.pos_variations variation on variation.item_id = item.id and variation.name = line.variation
+group by item.location_id;

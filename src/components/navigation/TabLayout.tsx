@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
+import { ShiftHandOverModal } from '@/components/team/ShiftHandOverModal'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useRoutePreloader } from '@/hooks/shell/useRoutePreloader'
@@ -49,6 +50,7 @@ export function TabLayout() {
         <View style={[StyleSheet.absoluteFill, { backgroundColor: palette.background }]} />
       )}
       <ClockPad pad={pad} />
+      <ShiftHandOverModal {...pad.handOver} allowSkip />
       <RestrictedOverlay />
     </View>
   )

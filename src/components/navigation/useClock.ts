@@ -7,6 +7,7 @@ import { useTeamMemberCheck } from '@/hooks/shell/useTeamMemberCheck'
 import { subscribeToClockChanges } from '@/services/app/feeds/clock'
 import { OWN_CLOCK_OUT_NOTE } from '@/services/domain/team-service/closed-elsewhere'
 import { teamService } from '@/services/domain/team-service'
+import { ticketService } from '@/services/domain/ticket-service'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import {
   usePosRuntimePolicy,
@@ -14,11 +15,29 @@ import {
   useTerminalLocked,
 } from '@/store/usePosRuntimePolicyStore'
 import {
+  useCurrentSession,
   useCurrentTeamMember,
   useIsClockGateLocked,
   useTeamSessionReadiness,
   useTeamStore,
 } from '@/store/useTeamStore'
+import { withTimeLimit } from '@/utils/time'
+
+/** The next operator waits at the register meanwhile. */
+const OPEN_ORDERS_LIMIT_MS = 4000
+
+async function hasOpenOrders(memberId: string): Promise<boolean> {
+  try {
+    const lookup = ticketService.getTicketsForTeamMember(memberId, 'active')
+    const orders = await withTimeLimit(lookup, OPEN_ORDERS_LIMIT_MS, () => {
+      throw new Error('The backend has not answered in time')
+    })
+    return orders.length > 0
+  } catch (error) {
+    console.warn('[TabLayout] Failed to check open orders before clock-out:', error)
+    return false
+  }
+}
 
 /** When the PIN pad stands in front of the register, and how the operator leaves it. */
 export function useClockPad() {
@@ -29,14 +48,29 @@ export function useClockPad() {
   const isTerminalLocked = useTerminalLocked()
   const [isOpen, setOpen] = useState(false)
   const [isClockingOut, setClockingOut] = useState(false)
+  const [leavingSessionId, setLeavingSessionId] = useState<string | null>(null)
+  const sessionId = useCurrentSession()?.id
 
   const isDue = !loadingScreenActive && !isOpen && (shouldShowClockModal || (isReady && isGateLocked))
 
-  async function clockOut(sessionId: string, name?: string | null) {
-    console.log('[TabLayout] Clocking out team member:', name)
+  const isVisible = !loadingScreenActive && (isOpen || isDue || isTerminalLocked || clockModalPending)
+
+  async function handleClockOutInitiation(leavingId: string, memberId: string) {
+    setClockingOut(true)
+    const isHandOverDue = await hasOpenOrders(memberId)
+    setClockingOut(false)
+    if (isHandOverDue) setLeavingSessionId(leavingId)
+    else await performClockOut(leavingId)
+  }
+
+  async function performClockOut(leavingId: string | null) {
+    const { currentSession, currentTeamMember } = useTeamStore.getState()
+    // A hand-over takes time: another operator may have taken the register since.
+    if (currentSession?.id !== leavingId) return
+    console.log('[TabLayout] Clocking out team member:', currentTeamMember?.preferred_name)
     setClockingOut(true)
     try {
-      await teamService.clockOut(sessionId, OWN_CLOCK_OUT_NOTE)
+      await teamService.clockOut(currentSession.id, OWN_CLOCK_OUT_NOTE)
       useTeamStore.getState().setActiveTeamContext(null, null)
       console.log('[TabLayout] Successfully clocked out team member')
     } catch (error) {
@@ -48,15 +82,22 @@ export function useClockPad() {
 
   return {
     isOpen,
-    isVisible: !loadingScreenActive && (isOpen || isDue || isTerminalLocked || clockModalPending),
+    isVisible,
     /** Nothing of the register is to be seen around the pad, nor before it comes. */
     isRegisterHidden: isOpen || shouldShowClockModal || isGateLocked,
     isClockingOut,
+    /** For the sheet that stands between an operator with open orders and the clock-out. Never over the pad. */
+    handOver: {
+      visible: leavingSessionId === sessionId && !isVisible,
+      onSkip: () => void performClockOut(leavingSessionId),
+      onComplete: () => void performClockOut(leavingSessionId),
+      onClose: () => setLeavingSessionId(null),
+    },
     /** Clocks the operator out; without one, asks for a PIN. */
     pressClock() {
       const { currentSession, currentTeamMember } = useTeamStore.getState()
       if (currentSession && currentTeamMember) {
-        void clockOut(currentSession.id, currentTeamMember.preferred_name)
+        void handleClockOutInitiation(currentSession.id, currentTeamMember.id)
       } else {
         console.log('[TabLayout] Manual clock-in button pressed')
         setOpen(true)

@@ -3,6 +3,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './copies'
+import { outbox, readCache } from './local-tables'
 import { patchCachedTicket } from './read-cache'
 
 export interface PaidTicket {
@@ -22,6 +23,8 @@ export interface PendingTicketCompletion {
   notes: string
 }
 
+const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment ID: ${paymentId}`
+
 /**
  * Closes a paid ticket on this device, inside the transaction of its sale. It needs neither the network nor the ticket,
  * and a second call changes nothing. Call `requestTicketSync` once the transaction has ended.
@@ -33,7 +36,7 @@ export async function keepTicketCompletion(
   const ticket = (await findKnownBundle(tx, id))?.ticket
   if (((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed') return
   const now = nextWriteTime()
-  const notes = [ticket?.notes, `Completed with payment ID: ${paymentId}`].filter(Boolean).join('\n')
+  const notes = [ticket?.notes, noteOf(paymentId)].filter(Boolean).join('\n')
   const completion = { completed_by: completedBy, completed_at: now, notes }
   const changes = { ...completion, status: 'completed', updated_at: now }
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
@@ -47,6 +50,17 @@ export async function completePaidTicket(paid: PaidTicket): Promise<void> {
   await writeTransaction((tx) => keepTicketCompletion(tx, paid))
   requestTicketSync()
 }
+
+/** The backend has given the payment its own number. A completion that was pushed meanwhile keeps this device's. */
+export const renumberTicketPayment = (ticketId: string, localId: number, backendId: number) =>
+  writeTransaction(async (tx) => {
+    for (const table of ['pending_ticket_completions', outbox.tickets, readCache.tickets]) {
+      await tx.run(`UPDATE ${table} SET notes = replace(notes, ?, ?) WHERE id = ? AND notes LIKE ?`, [
+        ...[noteOf(localId), noteOf(backendId)],
+        ...[ticketId, `%${noteOf(localId)}`],
+      ])
+    }
+  })
 
 export const listPendingCompletions = () =>
   writeTransaction((tx) =>

@@ -1,0 +1,126 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+import { Text } from 'react-native'
+
+import { TabLayout } from '@/components/navigation/TabLayout'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
+import { failNext } from '@test/owner-session'
+import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
+import { hire, signInToShop, workAs } from '@test/shop'
+
+import { ShiftHandOverModal } from './ShiftHandOverModal'
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+})
+afterEach(() => jest.restoreAllMocks())
+
+/** Ada is at the register with three open orders: two of her own making, one only assigned to her. */
+async function adaHasOrders(role: Parameters<typeof workAs>[0] = { pos: { read: true } }) {
+  const shop = await signInToShop()
+  const ben = await hire('cashier', 'Ben')
+  const ada = await workAs(role, 'Ada')
+  const order = { user_id: shop.userId, location_id: shop.locationId, status: 'active', total_amount: 2000 }
+  await shop.add('saved_orders', { ...order, ticket_name: 'Table 1', created_by: ada.id })
+  await shop.add('saved_orders', { ...order, ticket_name: 'Table 2', created_by: ada.id })
+  await shop.add('saved_orders', { ...order, ticket_name: 'Table 3', assigned_to: ada.id })
+  return { shop, ada, ben }
+}
+
+test('after a partial failure another try moves and logs only the rest of what was chosen', async () => {
+  const { shop, ada, ben } = await adaHasOrders()
+  const [onComplete, onClose] = [jest.fn(), jest.fn()]
+  await renderScreen(<ShiftHandOverModal visible onComplete={onComplete} onClose={onClose} />)
+  await press('Hand over 3 orders')
+  await screen.findByText('Choose who takes the orders.')
+  await press('Ben', 'radio')
+  expect(screen.queryAllByRole('radio', { name: 'Ada' })).toHaveLength(0)
+  expect(screen.queryAllByText(/Handing over from|Skip/)).toHaveLength(0)
+  await press(/Table 2/, 'checkbox')
+  await fill('Note (optional)', ' Birthday ')
+
+  await failNext(shop.userId, 'PATCH', 'saved_orders')
+  await press('Hand over 2 orders')
+  await screen.findByText('1 of 2 handed over — 1 failed, please retry')
+  expect(onClose).not.toHaveBeenCalled()
+  await press('Hand over 1 order')
+  await screen.findByText('1 order handed over to Ben')
+
+  const logged = { assigned_to: ben.id, assigned_from: ada.id, assigned_by: ada.id, notes: 'Birthday' }
+  expect(await shop.read('ticket_assignments')).toMatchObject([logged, logged])
+  const moved = await shop.read('saved_orders', { assigned_to: ben.id })
+  expect(moved.map(({ ticket_name }) => ticket_name).sort()).toEqual(['Table 1', 'Table 3'])
+  expect([onComplete.mock.calls, onClose.mock.calls]).toEqual([[[1]], [[]]])
+})
+
+test('a manager may choose whose orders, which clears that member as the receiver', async () => {
+  await adaHasOrders('manager')
+  await renderScreen(<ShiftHandOverModal visible onClose={jest.fn()} />)
+  await press('Ben', 'radio')
+  await press('Clear all')
+  await screen.findByRole('button', { name: 'Hand over' })
+  await press('Ben', 'tab')
+  await screen.findByText('No open orders to hand over.')
+  expect(screen.getByText('From Ben')).toBeVisible()
+  await press('Ada', 'tab')
+  expect(await screen.findByRole('radio', { name: 'Ben' })).not.toBeChecked()
+  await screen.findByRole('button', { name: 'Hand over 3 orders' })
+})
+
+describe('at the clock button', () => {
+  const started = { loadingScreenActive: false, clockModalPending: false } as StartupTransition
+  const openRegister = () =>
+    renderRoutes({
+      '(auth)/(tabs)/index': () => <Text>Sale</Text>,
+      '(auth)/(tabs)/_layout': () => (
+        <StartupTransitionContext value={started}>
+          <TabLayout />
+        </StartupTransitionContext>
+      ),
+    })
+  const operatorId = () => useTeamStore.getState().currentTeamMember?.id
+
+  test('closing the sheet leaves the member clocked in; a hand-over clocks out', async () => {
+    const { ada } = await adaHasOrders()
+    await openRegister()
+    await press('Clock Out')
+    await press('Close')
+    expect(operatorId()).toBe(ada.id)
+    await press('Clock Out')
+    await press('Ben', 'radio')
+    await press('Hand over 3 orders')
+    await screen.findByText('Enter passcode')
+    expect(operatorId()).toBeUndefined()
+  })
+
+  test.each(['skipped', 'refused', 'unanswered'])('%s, it clocks out and hands nothing over', async (how) => {
+    const { shop } = await adaHasOrders()
+    await openRegister()
+    await screen.findByRole('button', { name: 'Clock Out' })
+    const send = globalThis.fetch
+    if (how !== 'skipped') {
+      const answer =
+        how === 'refused'
+          ? Promise.resolve(new Response('{}', { status: 403 }))
+          : new Promise<never>(() => {})
+      jest
+        .spyOn(globalThis, 'fetch')
+        .mockImplementation((url, init) => (/assigned_to\.eq/.test(String(url)) ? answer : send(url, init)))
+    }
+    await press('Clock Out')
+    if (how === 'skipped') await press('Skip')
+    await screen.findByText('Enter passcode')
+    expect(operatorId()).toBeUndefined()
+    expect(await shop.read('ticket_assignments')).toEqual([])
+  })
+
+  test('the sheet gives way to the idle lock', async () => {
+    await adaHasOrders()
+    await openRegister()
+    await press('Clock Out')
+    await screen.findByText('Shift Hand Over')
+    act(() => usePosRuntimePolicyStore.getState().lockTerminal('idle'))
+    await waitFor(() => expect(screen.queryAllByText('Shift Hand Over').length).toBe(0))
+  })
+})

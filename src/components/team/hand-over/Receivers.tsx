@@ -1,0 +1,37 @@
+import { Avatar } from '@/components/ui/Avatar'
+import { CheckRow } from '@/components/ui/form/CheckRow'
+import { Label } from '@/components/ui/Label'
+import { type QueryState, QueryView } from '@/components/ui/list/QueryView'
+import { Section } from '@/components/ui/screen/Section'
+import { formatTeamMemberName } from '@/services/app/checkout/server-name'
+import type { TeamMember } from '@/types/team'
+
+import { initialsOf } from './texts'
+
+interface ReceiversProps {
+  query: QueryState<unknown>
+  members: TeamMember[]
+  chosenId?: string
+  onChoose: (id: string) => void
+}
+
+export const Receivers = ({ query, members, chosenId, onChoose }: ReceiversProps) => (
+  <Section title="Hand over to" rows={members.length > 0}>
+    {members.length > 0 ? (
+      members.map((member) => (
+        <CheckRow
+          key={member.id}
+          role="radio"
+          title={formatTeamMemberName(member)}
+          leading={<Avatar name={formatTeamMemberName(member)} initials={initialsOf(member)} />}
+          isChecked={member.id === chosenId}
+          onPress={() => onChoose(member.id)}
+        />
+      ))
+    ) : (
+      <QueryView query={query}>
+        {() => <Label tone="muted">No other team members available.</Label>}
+      </QueryView>
+    )}
+  </Section>
+)

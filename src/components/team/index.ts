@@ -1,2 +1,0 @@
-export { ClockInOutModal } from './ClockInOutModal'
-export { PasscodeOverrideModal } from './PasscodeOverrideModal'

@@ -1,0 +1,42 @@
+import type { QueryKey } from '@tanstack/react-query'
+
+import type { Anticipation } from '@/hooks/queries/useWrite'
+import { showAlert } from '@/services/platform/device/alert'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+
+import type { ListedTicket } from './list-patches'
+
+type ListPatch = (list: ListedTicket[], key: QueryKey) => ListedTicket[]
+
+const { tickets } = queryKeys
+
+const cachedLists = () => queryClient.getQueriesData<ListedTicket[]>({ queryKey: tickets.lists() })
+
+/** For `anticipate`, which also cancels the lists' loads. */
+export const inEveryList = (patch: ListPatch): Anticipation[] =>
+  cachedLists().map(([key]) => ({ key, change: (list: ListedTicket[]) => patch(list, key) }))
+
+export const inEveryDetail = (change: (ticket: ListedTicket) => ListedTicket): Anticipation[] =>
+  queryClient.getQueriesData({ queryKey: tickets.details() }).map(([key]) => ({ key, change }))
+
+export function patchEveryList(patch: ListPatch): void {
+  for (const [key, list] of cachedLists()) if (list) queryClient.setQueryData(key, patch(list, key))
+}
+
+/** With its lines, if any list has them. */
+export function findCachedTicket(id: string): ListedTicket | undefined {
+  const versions = cachedLists().flatMap(([, list = []]) => list.filter((ticket) => ticket.id === id))
+  return versions.find(({ items }) => items) ?? versions[0]
+}
+
+export function invalidate(...keys: QueryKey[]): void {
+  for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
+}
+
+/** For `onFailed`. The lists are read again: a load that the write cancelled would otherwise never come. */
+export const alertFailure = (logLine: string, text: string) => (error: unknown) => {
+  console.error(logLine, error)
+  showAlert('Error', text)
+  invalidate(tickets.lists())
+}

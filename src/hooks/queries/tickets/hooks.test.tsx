@@ -1,0 +1,267 @@
+import { randomUUID } from 'node:crypto'
+
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+
+import {
+  useCreateTicketMutation,
+  useMergeTickets,
+  useSplitTicket,
+} from '@/hooks/queries/useTicketCacheWrites'
+import { useSearchTickets, useTicket, useTicketsByStatus, useTicketStats } from '@/hooks/queries/useTickets'
+import {
+  useBulkUpdateTicketStatus,
+  useUpdateTicketItemStatus,
+  useUpdateTicketStatus,
+} from '@/hooks/queries/useTicketWrites'
+import { invalidateRealtimeTicketQueries } from '@/services/app/feeds/tickets'
+import { broadcastTicketCreated } from '@/services/domain/kds-push-service'
+import { ticketService } from '@/services/domain/ticket-service'
+import { NetworkProvider } from '@/services/platform/network-handler'
+import { queryClient } from '@/services/platform/query-client'
+import { supabase } from '@/services/platform/supabase'
+import { useAuthStore } from '@/store/useAuthStore'
+import { anonymous } from '@test/backend'
+import { alerts } from '@test/notices'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+
+const { shop, aLine, anInput, openTicket } = setUpTicketShop()
+const otherRegister = anonymous()
+
+configure({ asyncUtilTimeout: 10_000 })
+beforeAll(async () => {
+  const { session } = (await supabase.auth.getSession()).data
+  useAuthStore.setState({ user: session!.user })
+  await otherRegister.auth.setSession(session!)
+})
+afterEach(() => queryClient.clear())
+
+async function saveElsewhere(input = anInput()) {
+  const p_items = ticketService.buildTicketItemPayloads(input.id, input.items, input.locationId)
+  const p_ticket = ticketService.buildTicketPayload(input)
+  await otherRegister.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
+  return input
+}
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>
+    <NetworkProvider>{children}</NetworkProvider>
+  </QueryClientProvider>
+)
+
+/** The open tickets beside another hook, once they are loaded, and again when their feed became live. */
+async function holdOpenTickets<Other>(useOther: () => Other = () => undefined as Other) {
+  const { result, unmount } = renderHook(
+    () => ({ list: { ...useTicketsByStatus('active') }, other: useOther() }),
+    {
+      wrapper,
+    },
+  )
+  const entry = queryClient
+    .getQueryCache()
+    .find({ queryKey: ['tickets', 'list', { status: 'active' }], exact: false })!
+  await waitFor(() => expect(entry.state.dataUpdateCount).toBeGreaterThan(1))
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  const list = () => result.current.list.data
+  return {
+    list,
+    names: () => list()?.map((ticket) => ticket.ticket_name),
+    other: () => result.current.other,
+    unmount,
+  }
+}
+
+/** Requests of this kind reach the backend, but their answers wait. */
+function holdAnswers(path: string) {
+  const send = globalThis.fetch
+  const held = { count: 0, release: () => {} }
+  const released = new Promise<void>((resolve) => (held.release = resolve))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    const answer = await send(url, init)
+    if (String(url).includes(path)) await (held.count++, released)
+    return answer
+  })
+  return held
+}
+
+const ATTEMPTS = 3
+const failTimes = (length: number, method: string, table: string) =>
+  Promise.all(Array.from({ length }, () => failNext(shop.userId, method, table)))
+
+const failureOf = (work: () => Promise<unknown>) => act(() => work().catch((error: unknown) => error))
+
+describe('live lists', () => {
+  test('a ticket saved on another register appears untouched, follows its changes and goes when paid', async () => {
+    const { list, other: stats } = await holdOpenTickets(() => useTicketStats().data)
+    const input = await saveElsewhere(anInput({ items: [aLine({ note: 'No ice' })] }))
+    const line = { item_name: 'Soda (Regular)', quantity: 2, total_price: 2000, note: 'No ice' }
+    await waitFor(() => expect(list()).toMatchObject([{ id: input.id, total_amount: 2000, items: [line] }]))
+    await waitFor(() => expect(stats()).toMatchObject({ active: 1, total: 1 }))
+
+    await otherRegister
+      .from('saved_order_items')
+      .update({ status: 'completed' })
+      .eq('saved_order_id', input.id)
+    await waitFor(() => expect(list()).toMatchObject([{ items: [{ status: 'completed' }] }]))
+    await saveElsewhere({ ...input, status: 'completed' })
+    await waitFor(() => expect(list()).toEqual([]))
+  })
+
+  test('200 open tickets load in three requests', async () => {
+    await Promise.all(Array.from({ length: 200 }, () => saveElsewhere()))
+    const requests = jest.spyOn(globalThis, 'fetch')
+    const { list } = await holdOpenTickets()
+    expect(list()!.filter(({ items }) => items.length === 1)).toHaveLength(200)
+    const [entry] = queryClient.getQueryCache().getAll()
+    expect(requests).toHaveBeenCalledTimes(3 * entry!.state.dataUpdateCount)
+  })
+
+  test('a burst is one reload however many hold the list, also after this register has announced a ticket', async () => {
+    const first = await holdOpenTickets()
+    await holdOpenTickets(() => useTicketsByStatus('active'))
+    first.unmount()
+    await broadcastTicketCreated({ ticketId: 'own', locationId: shop.locationId, createdAt: '' })
+    const channel = otherRegister.channel(`kds-tickets-${shop.locationId}`)
+    const reads = holdAnswers('tickets_with_team_info')
+    reads.release()
+    await Promise.all(Array.from({ length: 10 }, () => channel.httpSend('ticket_created', {})))
+    await waitFor(() => expect(reads.count).toBeGreaterThan(0))
+    await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+    expect(reads.count).toBe(1)
+  })
+
+  test('a change during a slow first load is not lost', async () => {
+    const reads = holdAnswers('tickets_with_team_info')
+    const { result } = renderHook(() => useTicketStats().data, { wrapper })
+    await waitFor(() => expect(reads.count).toBe(4))
+    await saveElsewhere()
+    const refreshed = invalidateRealtimeTicketQueries(shop.locationId)
+    reads.release()
+    await act(() => refreshed)
+    await waitFor(() => expect(result.current?.active).toBe(1))
+  })
+
+  test('offline the list keeps what was open before and takes what is saved; back online it is live again', async () => {
+    await saveElsewhere(anInput({ ticketName: 'Before' }))
+    const { names, other: create } = await holdOpenTickets(useCreateTicketMutation)
+    act(goOffline)
+    await waitFor(() => expect(names()).toEqual(['Before']))
+    expect(queryClient.getQueriesData({ queryKey: ['tickets', 'list'] })).toHaveLength(1)
+
+    const input = anInput({ ticketName: 'During' })
+    await ticketService.saveTicketLocalFirst(input)
+    await act(() => create().mutateAsync({ ...input, ticketId: input.id }))
+    await waitFor(() => expect(names()).toEqual(['During', 'Before']))
+
+    await act(goOnline)
+    await waitFor(() => expect(names()).toHaveLength(2))
+    await saveElsewhere(anInput({ ticketName: 'After' }))
+    await waitFor(() => expect(names()).toEqual(['After', 'During', 'Before']))
+  })
+
+  test('a search finds by name, and a blank one nothing', async () => {
+    await openTicket({ ticketName: 'Terrace' })
+    const { result } = renderHook(() => [useSearchTickets('terr').data, useSearchTickets('  ').data], {
+      wrapper,
+    })
+    await waitFor(() => expect(result.current).toMatchObject([[{ ticket_name: 'Terrace' }], []]))
+  })
+})
+
+describe('changes', () => {
+  test('a void shows at once, and is taken back when it fails', async () => {
+    const { id } = await openTicket()
+    const { list, other } = await holdOpenTickets(() => ({
+      write: useUpdateTicketStatus(),
+      detail: useTicket(id).data,
+    }))
+    const voiding = { ticketId: id, status: 'void', voidReasonCode: 'mistake' } as const
+    await failTimes(ATTEMPTS, 'PATCH', 'saved_orders')
+    const writes = holdAnswers('saved_orders')
+    act(() => other().write.mutate(voiding))
+    await waitFor(() => expect(list()).toEqual([]))
+    expect(other().detail).toMatchObject({ status: 'void', void_reason_code: 'mistake' })
+
+    writes.release()
+    await waitFor(() => expect(list()).toHaveLength(1))
+    expect(other().detail?.status).toBe('active')
+    expect(alerts()).toEqual([
+      { title: 'Error', message: 'Failed to update ticket status. Please try again.' },
+    ])
+
+    await act(() => other().write.mutateAsync(voiding))
+    expect(await readBackendTicket(id)).toMatchObject({ status: 'voided', void_reason_code: 'mistake' })
+  })
+
+  test('a bulk change counts its failures, and the lists end as the backend has them', async () => {
+    const [open, paid] = [await openTicket(), await openTicket()]
+    await changeElsewhere(paid.id, { status: 'completed' })
+    const { list, other: bulk } = await holdOpenTickets(useBulkUpdateTicketStatus)
+    const error = await failureOf(() =>
+      bulk().mutateAsync({ ticketIds: [open.id, paid.id], status: 'scheduled' }),
+    )
+    expect(error).toEqual(new Error('Failed to update 1 tickets'))
+    expect(alerts()).toEqual([
+      { title: 'Error', message: 'Some tickets failed to update. Please try again.' },
+    ])
+    await waitFor(() => expect(list()).toEqual([]))
+  })
+
+  test('a line shows as served at once, and no longer when that failed', async () => {
+    const itemId = randomUUID()
+    await openTicket({ items: [aLine({ id: itemId })] })
+    const { list, other: serve } = await holdOpenTickets(useUpdateTicketItemStatus)
+    await failTimes(ATTEMPTS, 'PATCH', 'saved_order_items')
+    const writes = holdAnswers('saved_order_items')
+    act(() => serve().mutate({ itemId, status: 'completed' }))
+    await waitFor(() => expect(list()).toMatchObject([{ items: [{ status: 'completed' }] }]))
+    writes.release()
+    await waitFor(() => expect(list()).toMatchObject([{ items: [{ status: 'pending' }] }]))
+    expect(alerts()).toEqual([])
+  })
+
+  test('a merge shows with its names before the lists are read again; a refused one says why', async () => {
+    const [target, source] = [await openTicket(), await openTicket({ items: [aLine({ note: 'Warm' })] })]
+    const { list, other: merge } = await holdOpenTickets(useMergeTickets)
+    const reads = holdAnswers('tickets_with_team_info')
+    await act(() => merge().mutateAsync({ targetId: target.id, sourceId: source.id }))
+    const soda = { item_name: 'Soda (Regular)' }
+    const items = [
+      { ...soda, note: null },
+      { ...soda, note: 'Warm' },
+    ]
+    await waitFor(() => expect(list()).toMatchObject([{ id: target.id, total_amount: 4000, items }]))
+    reads.release()
+
+    await failureOf(() => merge().mutateAsync({ targetId: source.id, sourceId: target.id }))
+    expect(alerts()).toEqual([{ title: 'Merge Failed', message: 'Only active tickets can be merged' }])
+  })
+
+  test('a split whose answer was lost is made once, also when asked for again; after a success it is a new one', async () => {
+    const id = randomUUID()
+    const ticket = await openTicket({
+      totalAmount: 5000,
+      items: [aLine({ id, quantity: 5, totalPrice: 5000 })],
+    })
+    const { list, other: split } = await holdOpenTickets(useSplitTicket)
+    const splitOne = () => split().mutateAsync({ ticketId: ticket.id, moves: [{ id, quantity: 1 }] })
+    const totals = () => list()?.map(({ total_amount }) => total_amount)
+
+    // The two repeats find it made, but cannot read its two tickets.
+    await failTimes(4, 'GET', 'saved_orders')
+    loseNextAnswer()
+    await failureOf(splitOne)
+    expect(alerts()).toMatchObject([{ title: 'Split Failed' }])
+    await act(splitOne)
+    expect((await readBackendTicket(ticket.id)).total_amount).toBe(4000)
+
+    jest.restoreAllMocks()
+    const reads = holdAnswers('tickets_with_team_info')
+    await act(splitOne)
+    await waitFor(() => expect(totals()).toEqual([1000, 1000, 3000]))
+    expect(list()![0]!.items).toMatchObject([{ item_name: 'Soda (Regular)', quantity: 1 }])
+    reads.release()
+  })
+})

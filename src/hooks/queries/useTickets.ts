@@ -1,0 +1,158 @@
+import { type Query, type QueryKey, skipToken, useQuery } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+
+import { useIsOnline } from '@/hooks/useIsOnline'
+import { followTickets } from '@/services/app/feeds/tickets'
+import { teamService } from '@/services/domain/team-service'
+import { ticketService } from '@/services/domain/ticket-service'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useCurrentTeamMember } from '@/store/useTeamStore'
+import type { Ticket, TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
+
+import { useCatalogScope } from './catalog-list'
+import type { ListedTicket } from './tickets/list-patches'
+
+const { tickets } = queryKeys
+
+/** Whose tickets are read, where, by whom, and whether the backend is asked. */
+function useTicketScope(givenLocationId?: string | null) {
+  const { userId, locationId } = useCatalogScope(givenLocationId)
+  const member = useCurrentTeamMember()
+  const online = useIsOnline()
+  return {
+    ownerId: member?.business_owner_id ?? userId ?? null,
+    memberId: member?.id ?? null,
+    locationId,
+    online,
+  }
+}
+
+/** For a refetch by hand, which runs a query that is not enabled too. */
+function required(ownerId: string | null): string {
+  if (!ownerId) throw new Error('Business owner not resolved')
+  return ownerId
+}
+
+// Lists with their lines
+
+/** Not those that are held: their holders would go on watching an entry that no refresh reaches. */
+function invalidateTicketQueriesForModeSwitch() {
+  const predicate = (query: Query) => query.getObserversCount() === 0
+  for (const queryKey of [tickets.lists(), tickets.stats()])
+    queryClient.removeQueries({ queryKey, predicate })
+}
+
+function useTicketList(
+  queryKey: QueryKey,
+  { ownerId, locationId, online }: ReturnType<typeof useTicketScope>,
+  filter: TicketListFilter,
+) {
+  const query = useQuery<TicketWithItems[]>({
+    ...queryConfigs.dynamic,
+    staleTime: 0,
+    gcTime: 600_000,
+    queryKey,
+    queryFn: () => ticketService.fetchTicketsCacheFirst(required(ownerId), { ...filter, locationId }, online),
+    enabled: Boolean(ownerId),
+  })
+
+  // After the query's own effects, which let go of the list of the previous mode.
+  const wasOnline = useRef(online)
+  useEffect(() => {
+    if (wasOnline.current !== online) invalidateTicketQueriesForModeSwitch()
+    wasOnline.current = online
+  }, [online])
+
+  return query
+}
+
+/** Follows what the other registers do. Offline it holds every ticket that this device knows. */
+export function useTicketsByStatus(
+  status: TicketStatus,
+  range?: Pick<TicketListFilter, 'dateFrom' | 'dateTo'> | null,
+) {
+  const scope = useTicketScope()
+  const { ownerId, memberId, locationId, online } = scope
+  const { dateFrom = null, dateTo = null } = range ?? {}
+
+  useEffect(() => (ownerId ? followTickets(status, locationId) : undefined), [ownerId, status, locationId])
+
+  // The list patches read the two bounds at these positions.
+  const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, memberId, online]
+  return useTicketList(key, scope, { status, dateFrom, dateTo })
+}
+
+export function useTickets(filter: TicketListFilter = {}) {
+  const scope = useTicketScope(filter.locationId)
+  const { ownerId: userId, memberId: teamMemberId, locationId, online } = scope
+  return useTicketList(
+    tickets.withTeamInfo({ ...filter, locationId, userId, teamMemberId, online }),
+    scope,
+    filter,
+  )
+}
+
+// Lists without lines
+
+/** The active tickets that the member created or that are assigned to them. */
+export function useOpenOrdersForMember(memberId: string | null | undefined, enabled = true) {
+  const { locationId } = useCatalogScope()
+  return useQuery<ListedTicket[]>({
+    ...queryConfigs.dynamic,
+    queryKey: tickets.byAssignee(memberId || 'none', locationId),
+    queryFn: () => ticketService.getTicketsForTeamMember(memberId ?? '', 'active', locationId),
+    enabled: enabled && Boolean(memberId),
+  })
+}
+
+const NO_TICKETS: Ticket[] = []
+
+export function useSearchTickets(text: string, filter: Omit<TicketListFilter, 'searchQuery'> = {}) {
+  const { ownerId, locationId } = useTicketScope()
+  const isSearch = Boolean(ownerId && text.trim())
+  const within = { ...filter, locationId: filter.locationId ?? locationId }
+  return useQuery({
+    ...queryConfigs.dynamic,
+    queryKey: [...tickets.search(text, locationId), ownerId],
+    queryFn: async () =>
+      isSearch ? ticketService.searchTickets(required(ownerId), text, within) : NO_TICKETS,
+    enabled: isSearch,
+    placeholderData: isSearch ? undefined : NO_TICKETS,
+  })
+}
+
+// One ticket, counts, and who may take tickets
+
+export const useTicket = (ticketId: string | null | undefined) =>
+  useQuery({
+    ...queryConfigs.dynamic,
+    queryKey: tickets.detail(ticketId ?? ''),
+    queryFn: async () => (ticketId ? ticketService.findTicket(ticketId) : null),
+    enabled: Boolean(ticketId),
+  })
+
+export const useTicketAssignments = (ticketId: string | null | undefined) =>
+  useQuery({
+    ...queryConfigs.dynamic,
+    queryKey: tickets.assignments(ticketId ?? ''),
+    queryFn: ticketId ? () => ticketService.getTicketAssignments(ticketId) : skipToken,
+  })
+
+export function useTicketStats() {
+  const { ownerId, locationId, online } = useTicketScope()
+  return useQuery({
+    ...queryConfigs.dynamic,
+    queryKey: [...tickets.stats(locationId), ownerId, online],
+    queryFn: () => ticketService.getTicketStats(required(ownerId), locationId),
+    enabled: Boolean(ownerId),
+  })
+}
+
+/** Those of the current location, the owner among them. */
+export const useTeamMembers = () =>
+  useQuery({
+    ...queryConfigs.semiStatic,
+    queryKey: ['team-members'],
+    queryFn: () => teamService.getTeamMembers(),
+  })

@@ -1,0 +1,66 @@
+import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { findLocationScope } from '@/services/domain/shared/copies'
+import { countCopies, toFilters } from '@/services/domain/shared/scope'
+import { mayDeviceBeOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import type { Floor, FloorInput, FloorWithCount } from '@/types/table'
+
+import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
+
+export const getFloors = (includeInactive = false, locationId?: string | null): Promise<Floor[]> =>
+  listRecords('floors', { includeInactive, locationId })
+
+async function countTables(floorIds: string[], locationId?: string | null) {
+  if (!(await mayDeviceBeOnline())) return countCopies('pos_tables', 'floor_id', {})
+  const filters = toFilters({ locationId: findLocationScope(locationId) })
+  const tables = await readAll(() =>
+    supabase.from('pos_tables').select('id, floor_id').match(filters).in('floor_id', floorIds),
+  )
+  return new Map(floorIds.map((id) => [id, tables.filter(({ floor_id }) => floor_id === id).length]))
+}
+
+export async function getFloorsWithCounts(
+  includeInactive = false,
+  locationId?: string | null,
+): Promise<FloorWithCount[]> {
+  const floors = await getFloors(includeInactive, locationId)
+  if (floors.length === 0) return []
+  const ids = floors.map(({ id }) => id)
+  const counts = await countTables(ids, locationId).catch((error) => {
+    console.error('Failed to compute floor table counts', error)
+    return null
+  })
+  return floors.map((floor) => ({ ...floor, tableCount: counts?.get(floor.id) ?? 0 }))
+}
+
+export async function createFloor({ name, description = null, sort_order = 0 }: FloorInput): Promise<Floor> {
+  const row = { name, description, sort_order, ...(await findNewRowScope()) }
+  return keepWritten('floors', supabase.from('pos_floors').insert(row).select().single())
+}
+
+export async function updateFloor(id: string, changes: Partial<Floor>): Promise<Floor> {
+  const own = { id, user_id: await requireUserId() }
+  return keepWritten(
+    'floors',
+    supabase.from('pos_floors').update(stamped(changes)).match(own).select().single(),
+  )
+}
+
+/** Its tables go first: were the second step to fail, they would stand on a floor that no list shows. */
+export async function deleteFloor(id: string): Promise<true> {
+  const user_id = await requireUserId()
+  const unassigned = await supabase
+    .from('pos_tables')
+    .update(stamped({ floor_id: null }))
+    .match({ floor_id: id, user_id })
+  if (unassigned.error) throw unassigned.error
+  await changeCopies('UPDATE pos_tables SET floor_id = NULL WHERE floor_id = ?', id)
+
+  const { error } = await supabase
+    .from('pos_floors')
+    .update(stamped({ is_active: false }))
+    .match({ id, user_id })
+  if (error) throw error
+  await changeCopies('UPDATE pos_floors SET is_active = 0 WHERE id = ?', id)
+  return true
+}

@@ -1,0 +1,79 @@
+import { requireUserId } from '@/services/domain/shared/backend-reads'
+import { fetchTicketsCacheFirst } from '@/services/domain/ticket-service/lists'
+import { mayDeviceBeOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import type { ManualTableStatus, Table, TableInput, TableWithStatus } from '@/types/table'
+import type { Ticket } from '@/types/ticket'
+import { withTimeLimit } from '@/utils/time'
+
+import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
+
+export const getTables = (
+  includeInactive = false,
+  floorId?: string | null,
+  locationId?: string | null,
+): Promise<Table[]> => listRecords('tables', { includeInactive, floorId, locationId })
+
+const patienceMs = 2000
+
+/**
+ * The list of the tickets tab: it knows what this device has saved or paid and not pushed yet, and what it reads
+ * stays at hand offline. A cashier may be waiting for a table, so over a dead link the device answers.
+ */
+async function listOpenTickets(userId: string, locationId?: string | null): Promise<Ticket[]> {
+  const list = (isOnline: boolean) =>
+    fetchTicketsCacheFirst(userId, { status: 'active', locationId }, isOnline)
+  try {
+    return (
+      (await withTimeLimit(list(await mayDeviceBeOnline()), patienceMs, () => null)) ?? (await list(false))
+    )
+  } catch (error) {
+    console.error('Failed to resolve open tickets for tables', error)
+    return []
+  }
+}
+
+/** The active tables. An open ticket makes its table "occupied", whatever was set by hand. */
+export async function getTablesWithStatus(locationId?: string | null): Promise<TableWithStatus[]> {
+  const userId = await requireUserId()
+  const tables = await getTables(false, null, locationId)
+  if (tables.length === 0) return []
+  const tickets = await listOpenTickets(userId, locationId)
+  return tables.map((table) => {
+    const ticket = tickets.find(({ table_id }) => table_id === table.id)
+    return {
+      ...table,
+      status: ticket ? 'occupied' : table.status,
+      openTicketId: ticket?.id ?? null,
+      openTicketName: ticket?.ticket_name ?? null,
+      openTicketTotal: ticket?.total_amount ?? null,
+    }
+  })
+}
+
+export async function createTable(input: TableInput): Promise<Table> {
+  const { name, floor_id = null, seats = 4, status = 'available', shape = 'square', sort_order = 0 } = input
+  const row = { name, floor_id, seats, status, shape, sort_order, ...(await findNewRowScope()) }
+  return keepWritten('tables', supabase.from('pos_tables').insert(row).select().single())
+}
+
+export async function updateTable(id: string, changes: Partial<Table>): Promise<Table> {
+  const own = { id, user_id: await requireUserId() }
+  return keepWritten(
+    'tables',
+    supabase.from('pos_tables').update(stamped(changes)).match(own).select().single(),
+  )
+}
+
+export const updateTableStatus = (id: string, status: ManualTableStatus) => updateTable(id, { status })
+
+export async function deleteTable(id: string): Promise<true> {
+  const own = { id, user_id: await requireUserId() }
+  const { error } = await supabase
+    .from('pos_tables')
+    .update(stamped({ is_active: false }))
+    .match(own)
+  if (error) throw error
+  await changeCopies('UPDATE pos_tables SET is_active = 0 WHERE id = ?', id)
+  return true
+}
