@@ -1,0 +1,125 @@
+import { useState, type ReactNode } from 'react'
+import { useForm, useWatch } from 'react-hook-form'
+
+import { FormField } from '@/components/ui/form/FormField'
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { Icon } from '@/components/ui/Icon'
+import { Column } from '@/components/ui/layout'
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import type { Vendor } from '@/types/expense'
+
+export interface VendorModalProps {
+  visible?: boolean
+  /** Also after a save or a deletion. */
+  onClose: () => void
+  /** Over the screen, or filling the panel that it is placed in. */
+  presentation?: 'modal' | 'embedded'
+}
+
+interface VendorFormProps extends Omit<VendorModalProps, 'visible'> {
+  title: string
+  vendor?: Vendor
+  isSaving: boolean
+  /** Trimmed; what is blank is null, which clears a stored value. */
+  onSave: (fields: Pick<Vendor, 'name' | 'email' | 'phone' | 'address'>) => Promise<unknown>
+  /** Below the fields. */
+  children: ReactNode
+}
+
+export function VendorForm({
+  title,
+  vendor,
+  presentation,
+  isSaving,
+  onSave,
+  onClose,
+  children,
+}: VendorFormProps) {
+  const form = useForm({
+    defaultValues: {
+      name: vendor?.name ?? '',
+      email: vendor?.email ?? '',
+      phone: vendor?.phone ?? '',
+      address: vendor?.address ?? '',
+    },
+  })
+  const { control } = form
+  const hasName = Boolean(useWatch({ control, name: 'name' }).trim())
+
+  return (
+    <FormSheet
+      form={form}
+      title={title}
+      frame={presentation === 'embedded' ? 'panel' : 'sheet'}
+      saveLabel={isSaving ? 'Saving...' : 'Save vendor'}
+      cannotSave={!hasName && 'Enter vendor name'}
+      onSave={({ name, email, phone, address }) =>
+        onSave({
+          name: name.trim(),
+          email: email.trim() || null,
+          phone: phone.trim() || null,
+          address: address.trim() || null,
+        })
+      }
+      onClose={onClose}
+    >
+      <Section title="Vendor">
+        <FormField
+          control={control}
+          name="name"
+          label="Vendor name"
+          placeholder="Enter vendor name"
+          required
+        />
+      </Section>
+      <Section title="Contact information">
+        <FormField
+          control={control}
+          name="email"
+          label="Email"
+          placeholder="Email address used for payment notifications"
+          hint="Email address used for payment notifications."
+          keyboardType="email-address"
+          autoCapitalize="none"
+          autoCorrect={false}
+        />
+      </Section>
+      <OptionalSection
+        title="Address and phone number (optional)"
+        startsOpen={Boolean(vendor?.phone || vendor?.address)}
+      >
+        <FormField
+          control={control}
+          name="phone"
+          label="Phone number"
+          placeholder="Enter phone number"
+          keyboardType="phone-pad"
+        />
+        <FormField control={control} name="address" label="Address" placeholder="Enter address" multiline />
+      </OptionalSection>
+      {children}
+    </FormSheet>
+  )
+}
+
+interface OptionalSectionProps {
+  title: string
+  startsOpen?: boolean
+  children: ReactNode
+}
+
+export function OptionalSection({ title, startsOpen = false, children }: OptionalSectionProps) {
+  const [isOpen, setOpen] = useState(startsOpen)
+  return (
+    <Section rows>
+      <SettingRow
+        title={title}
+        aria-expanded={isOpen}
+        trailing={<Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} tone="muted" />}
+        onPress={() => setOpen(!isOpen)}
+      />
+      {isOpen && <Column padding="lg">{children}</Column>}
+    </Section>
+  )
+}

@@ -1,0 +1,125 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js'
+
+import { toCents } from '@/services/domain/cart/split-parts'
+import { readAll } from '@/services/domain/shared/backend-reads'
+import { supabase } from '@/services/platform/supabase'
+import type {
+  Expense,
+  ExpenseCategoryInfo,
+  ExpenseChanges,
+  ExpensePayment,
+  ExpenseStatus,
+  ExpenseSummary,
+  NewExpense,
+  NewExpensePayment,
+  NewVendor,
+  Vendor,
+  VendorChanges,
+} from '@/types/expense'
+
+import { getExpenseCategoryInfo } from './categories'
+import { summarize } from './figures'
+
+const WITH_VENDOR = '*, vendor:pos_vendors(*)'
+const UNIQUE_VIOLATION = '23505'
+
+const vendors = () => supabase.from('pos_vendors')
+const bills = () => supabase.from('pos_expenses')
+const payments = () => supabase.from('pos_expense_payments')
+
+const at = (profileId: string, locationId: string) => ({ profile_id: profileId, location_id: locationId })
+
+async function ask<Data>(request: PromiseLike<PostgrestSingleResponse<Data>>): Promise<Data> {
+  const answer = await request
+  if (answer.error) throw answer.error
+  return answer.data
+}
+
+/** Bills, their vendors and payments. They live on the backend alone: every failure is thrown as it came. */
+export const expenseService = {
+  async getExpenseCategories(): Promise<ExpenseCategoryInfo[]> {
+    const rows = await ask(
+      supabase
+        .from('pos_expense_categories')
+        .select('category_key, display_name, icon')
+        .eq('is_active', true)
+        .order('sort_order')
+        .order('display_name'),
+    )
+    return rows.map(({ category_key: id, display_name: name }) => ({
+      id,
+      name,
+      icon: getExpenseCategoryInfo(id).icon,
+    }))
+  },
+
+  getVendors: (profileId: string, locationId: string): Promise<Vendor[]> =>
+    readAll(() => vendors().select().match(at(profileId, locationId)).order('name')),
+
+  getVendor: (id: string): Promise<Vendor> => ask(vendors().select().eq('id', id).single()),
+
+  createVendor(fields: NewVendor, profileId: string, locationId: string, userId: string): Promise<Vendor> {
+    const row = { ...fields, ...at(profileId, locationId), user_id: userId }
+    return ask(vendors().insert(row).select().single())
+  },
+
+  updateVendor: (id: string, changes: VendorChanges): Promise<Vendor> =>
+    ask(vendors().update(changes).eq('id', id).select().single()),
+
+  /** The backend refuses it for a vendor with bills. */
+  async deleteVendor(id: string): Promise<void> {
+    await ask(vendors().delete().eq('id', id))
+  },
+
+  getExpenses(profileId: string, locationId: string, status?: ExpenseStatus | 'all'): Promise<Expense[]> {
+    const filters = { ...at(profileId, locationId), ...(status && status !== 'all' && { status }) }
+    return readAll(() => bills().select(WITH_VENDOR).match(filters).order('due_date'))
+  },
+
+  getExpense: (id: string): Promise<Expense> => ask(bills().select(WITH_VENDOR).eq('id', id).single()),
+
+  createExpense(fields: NewExpense, profileId: string, locationId: string, userId: string): Promise<Expense> {
+    const status = fields.status ?? 'outstanding'
+    const row = { ...fields, ...at(profileId, locationId), user_id: userId, status }
+    return ask(bills().insert(row).select(WITH_VENDOR).single())
+  },
+
+  updateExpense: (id: string, changes: ExpenseChanges): Promise<Expense> =>
+    ask(bills().update(changes).eq('id', id).select(WITH_VENDOR).single()),
+
+  async deleteExpense(id: string): Promise<void> {
+    await ask(bills().delete().eq('id', id))
+  },
+
+  getExpensePayments: (expenseId: string): Promise<ExpensePayment[]> =>
+    readAll(() =>
+      payments().select().eq('expense_id', expenseId).order('payment_date', { ascending: false }),
+    ),
+
+  /** Sent again after a lost answer, it answers the payment that was stored then. */
+  async createExpensePayment(
+    fields: NewExpensePayment,
+    profileId: string,
+    userId: string,
+  ): Promise<ExpensePayment> {
+    const row = { ...fields, profile_id: profileId, user_id: userId }
+    const { data, error } = await payments().insert(row).select().single()
+    if (!error) return data
+    if (error.code !== UNIQUE_VIOLATION) throw error
+
+    const stored = await ask(payments().select().eq('id', fields.id).single())
+    if (toCents(stored.amount) === toCents(fields.amount)) return stored
+    // Whether the new amount corrects the first or comes on top of it, only the user knows.
+    const message = 'Your first try was recorded after all. Close this form and check the bill.'
+    throw Object.assign(new Error(message), { code: error.code })
+  },
+
+  async getExpenseSummary(profileId: string, locationId: string): Promise<ExpenseSummary> {
+    const scope = at(profileId, locationId)
+    return summarize(await readAll(() => bills().select('id, amount, paid_amount, status').match(scope)))
+  },
+
+  async updateOverdueExpenses(): Promise<void> {
+    await ask(supabase.rpc('update_overdue_expenses'))
+  },
+}
