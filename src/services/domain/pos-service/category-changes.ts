@@ -73,11 +73,25 @@ async function changeLocalCategory(id: string, changes: CategoryTable['Update'])
   return null
 }
 
+/** Categories in a loop would be in no tree, and so vanish from the sale screen. */
+async function refuseLoop(id: string, parentId?: string | null) {
+  const passed = new Set<string>()
+  for (
+    let above = parentId;
+    above && !passed.has(above);
+    above = (await findLocalCategory(above))?.parent_id
+  ) {
+    if (above === id) throw new Error('A category cannot be nested under itself.')
+    passed.add(above)
+  }
+}
+
 /** The whole category as it is afterwards. */
 export async function updateCategory(
   id: string,
   { id: _, user_id: _owner, created_at: _created, ...changes }: CategoryTable['Update'],
 ): Promise<Category> {
+  await refuseLoop(id, changes.parent_id)
   const online = await isOnline()
   const timed = { ...changes, updated_at: new Date().toISOString() }
   const sent = online ? await sendChanges(id, timed) : null
@@ -95,23 +109,32 @@ export async function updateCategory(
 
 // Backend only
 
-function refuseWhileUsed(count: number | null, what: 'items' | 'subcategories') {
-  if (!count) return
-  throw new Error(
-    `Cannot delete category with ${count} ${what}. Please reassign or delete these ${what} first.`,
-  )
+export class CategoryInUseError extends Error {
+  /** The backend's own code for this: asking again is of no use. */
+  readonly code = '23503'
+  readonly usedBy: 'items' | 'subcategories'
+
+  constructor(count: number, usedBy: 'items' | 'subcategories') {
+    super(`Cannot delete category with ${count} ${usedBy}. Please reassign or delete these ${usedBy} first.`)
+    this.usedBy = usedBy
+  }
+}
+
+const exactly = { count: 'exact', head: true } as const
+
+export async function refuseWithSubcategories(id: string): Promise<void> {
+  const { count, error } = await supabase.from('pos_categories').select('id', exactly).eq('parent_id', id)
+  if (error) throw new Error(`Failed to check subcategories: ${error.message}`)
+  if (count) throw new CategoryInUseError(count, 'subcategories')
 }
 
 /** Items and subcategories count also when they are inactive. */
 export const deleteCategory = (id: string): Promise<void> =>
   logFailure('Error in deleteCategory:', async () => {
-    const exactly = { count: 'exact', head: true } as const
     const items = await supabase.from('pos_items').select('id', exactly).eq('category_id', id)
     if (items.error) throw new Error(`Failed to check category items: ${items.error.message}`)
-    refuseWhileUsed(items.count, 'items')
-    const children = await supabase.from('pos_categories').select('id', exactly).eq('parent_id', id)
-    if (children.error) throw new Error(`Failed to check subcategories: ${children.error.message}`)
-    refuseWhileUsed(children.count, 'subcategories')
+    if (items.count) throw new CategoryInUseError(items.count, 'items')
+    await refuseWithSubcategories(id)
     const { error } = await supabase.from('pos_categories').delete().eq('id', id)
     if (error) throw new Error(`Failed to delete category: ${error.message}`)
     await keepAcceptedDelete('pos_categories', id)

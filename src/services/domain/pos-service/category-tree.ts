@@ -12,3 +12,7 @@ export function buildCategoryHierarchy(categories: readonly Category[]): Categor
   }
   return roots
 }
+
+/** A tree as a list, each category before its children. */
+export const withDescendants = (tree: readonly Category[]): Category[] =>
+  tree.flatMap((category) => [category, ...withDescendants(category.subcategories ?? [])])

@@ -11,9 +11,19 @@ type NewItemRow = Database['public']['Tables']['pos_items']['Insert']
 
 export type ItemInput = Partial<Omit<CatalogItem, 'variations'>> & { variations?: VariationInput[] }
 
+const ALREADY_THERE = '23505'
+
+async function storeItemRow(row: NewItemRow) {
+  const inserted = await supabase.from('pos_items').insert(row).select().single()
+  const isRepeat = Boolean(row.id) && inserted.error?.code === ALREADY_THERE
+  const stored = isRepeat ? await supabase.from('pos_items').upsert(row).select().single() : inserted
+  return { item: dataOf(stored, 'Error creating item:'), isRepeat }
+}
+
 /**
  * Backend only; this device gets the item with its next read or refresh. The barcode goes to the "Regular"
- * variation that an item without others is given, the unit to each variation without one.
+ * variation that an item without others is given, the unit to each variation without one. Called again with the same
+ * `id`, it completes the first try: what that left behind becomes what is given now.
  */
 export const createItem = (input: ItemInput) =>
   logFailure('Error in createItem:', async () => {
@@ -22,14 +32,7 @@ export const createItem = (input: ItemInput) =>
     const stock_quantity = normalizeStockQuantity(input.stock_quantity)
     const location_id = findLocationScope(input.location_id)
     const row = { ...fields, stock_quantity, track_stock: input.track_stock ?? true, location_id }
-    const item = dataOf(
-      await supabase
-        .from('pos_items')
-        .insert(row as NewItemRow)
-        .select()
-        .single(),
-      'Error creating item:',
-    )
+    const { item, isRepeat } = await storeItemRow(row as NewItemRow)
     console.log('Item created with ID:', item.id)
 
     const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
@@ -47,18 +50,25 @@ export const createItem = (input: ItemInput) =>
       created_at: now,
     }))
     try {
-      dataOf(await supabase.from('pos_variations').insert(rows), 'Error creating variations:')
+      const table = supabase.from('pos_variations')
+      dataOf(await (isRepeat ? table.upsert(rows) : table.insert(rows)), 'Error creating variations:')
     } catch (error) {
       // An item that cannot be sold is in the way when the owner tries again.
       const { error: left } = await supabase.from('pos_items').delete().eq('id', item.id)
       if (left) console.error(`Item ${item.id} stays without variations:`, left)
       throw error
     }
+    if (isRepeat) {
+      const ofItem = supabase.from('pos_variations').delete().eq('item_id', item.id)
+      const kept = rows.map(({ id }) => id)
+      dataOf(await ofItem.not('id', 'in', `(${kept})`), 'Error removing variations of an earlier try:')
+    }
 
     try {
       for (const [index, { id, location_id }] of rows.entries()) {
         const selection = toRecipeLinkSelection(given[index]?.recipes)
-        if (selection.length > 0) await upsertVariationRecipes(id, selection, item.user_id, location_id)
+        if (selection.length > 0 || isRepeat)
+          await upsertVariationRecipes(id, selection, item.user_id, location_id)
       }
     } catch (error) {
       console.error('Error saving variation recipe mappings:', error)

@@ -93,6 +93,13 @@ describe('createItem', () => {
     ])
   })
 
+  test('again with the same id, it replaces what the first try stored', async () => {
+    const [id, small] = [randomUUID(), { id: randomUUID(), name: 'Small' }]
+    await makeItem({ id, variations: [small, { id: randomUUID(), name: 'Large' }] })
+    await makeItem({ id, price: 700, variations: [small] })
+    expect(await readItem(id)).toMatchObject({ price: 700, variations: [{ ...small, price: 700 }] })
+  })
+
   test.each([
     { why: 'the item is refused', input: { category_id: randomUUID() } },
     { why: 'a variation is refused', input: { variations: [{ id: shop }, { id: shop }] } },

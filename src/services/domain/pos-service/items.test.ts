@@ -177,6 +177,15 @@ describe('a barcode', () => {
     await arrange(code)
     expect(await findAll(code)).toEqual([found, found])
   })
+
+  test.each([
+    { of: 'a variation', item: {}, variation: { barcode: '400-6381-33393-1' }, matched: 'Can' },
+    { of: 'an item', item: { barcode: '400-6381-33393-1' }, variation: {}, matched: undefined },
+  ])('of $of that was stored with hyphens', async ({ item, variation, matched }) => {
+    await stock({ name: 'Cola', ...item }, { name: 'Can', ...variation })
+    const found = ['Cola', matched]
+    expect(await findAll('4006381333931')).toEqual([found, found])
+  })
 })
 
 test('a catalog of many items is read with few requests', async () => {

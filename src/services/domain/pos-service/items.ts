@@ -5,6 +5,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
 import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
+import { storedFormsOf } from './barcodes'
 import { attachRecipeMappingsToVariations } from './recipes'
 
 async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
@@ -165,7 +166,8 @@ async function fetchByBarcode(barcode: string, locationId: string | null): Promi
   let variations = supabase
     .from('pos_variations')
     .select('*, item:pos_items!inner(*, category:pos_categories(id, name))')
-    .match({ barcode, is_active: true, 'item.is_active': true })
+    .in('barcode', storedFormsOf(barcode))
+    .match({ is_active: true, 'item.is_active': true })
   if (locationId) variations = variations.eq('item.location_id', locationId)
   const ofVariation = await variations.maybeSingle()
   if (ofVariation.error) {
@@ -183,7 +185,8 @@ async function fetchByBarcode(barcode: string, locationId: string | null): Promi
   let items = supabase
     .from('pos_items')
     .select('*, category:pos_categories(id, name), variations:pos_variations(*)')
-    .match({ barcode, is_active: true })
+    .in('barcode', storedFormsOf(barcode))
+    .eq('is_active', true)
   if (locationId) items = items.eq('location_id', locationId)
   const { data, error } = await items.maybeSingle()
   if (error) {
@@ -197,20 +200,18 @@ async function fetchByBarcode(barcode: string, locationId: string | null): Promi
 
 async function findLocalByBarcode(barcode: string, locationId: string | null): Promise<BarcodeMatch> {
   const isSoldHere = 'is_active = 1 AND location_id IS ifnull(?, location_id)'
+  const values = [...storedFormsOf(barcode), locationId]
   const variations = await queryRecords<ItemVariation>(
     'pos_variations',
-    `barcode = ? AND is_active IS NOT 0 AND item_id IN (SELECT id FROM pos_items WHERE ${isSoldHere})`,
-    [barcode, locationId],
+    `barcode IN (?, ?) AND is_active IS NOT 0 AND item_id IN (SELECT id FROM pos_items WHERE ${isSoldHere})`,
+    values,
   )
   if (variations[0] && variations.length === 1) {
     const { id, item_id } = variations[0]
     const item = await findLocalItem(item_id)
     return { item, matchedVariation: item?.variations?.find((variation) => variation.id === id) ?? null }
   }
-  const items = await queryRecords<CatalogItem>('pos_items', `barcode = ? AND ${isSoldHere}`, [
-    barcode,
-    locationId,
-  ])
+  const items = await queryRecords<CatalogItem>('pos_items', `barcode IN (?, ?) AND ${isSoldHere}`, values)
   const item = items[0] && items.length === 1 ? await findLocalItem(items[0].id) : null
   return { item, matchedVariation: null }
 }

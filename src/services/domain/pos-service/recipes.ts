@@ -28,6 +28,12 @@ export const getRecipes = async (userId: string) =>
     'Error fetching recipes:',
   )
 
+export const findRecipe = async (id: string) =>
+  dataOf(
+    await supabase.from('pos_recipes').select(recipeWithUnit).eq('id', id).maybeSingle(),
+    'Error fetching recipe:',
+  )
+
 export const createRecipe = async (recipe: Tables['pos_recipes']['Insert']) =>
   dataOf(
     await supabase.from('pos_recipes').insert(recipe).select(recipeWithUnit).single(),

@@ -10,6 +10,7 @@ import type { ItemInput } from './create-item'
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
 import { upsertVariationRecipes } from './recipes'
+import { moveStock } from './stock-moves'
 import { toRecipeLinkSelection, toVariationRow } from './variations'
 
 const keptFields = new Set([
@@ -33,13 +34,13 @@ function prepareUpdate(itemId: string, changes: ItemInput, now: string) {
       tile_color: changes.tile_color || null,
       updated_at: now,
     },
-    variations: (changes.variations ?? []).map(({ id, ...variation }) => ({
+    variations: (changes.variations ?? []).map(({ id, isNew = !id, ...variation }) => ({
       id: id || generateUUID(),
-      isNew: !id,
+      isNew,
       fields: {
         ...toVariationRow(variation, track_stock, now),
         item_id: itemId,
-        ...(id ? {} : { user_id, created_at: now }),
+        ...(isNew ? { user_id, created_at: now } : {}),
       },
       recipes: variation.recipes && toRecipeLinkSelection(variation.recipes),
     })),
@@ -63,7 +64,7 @@ async function sendUpdate({ itemId, userId, item, variations }: ItemUpdate): Pro
   dataOf(await supabase.from('pos_items').update(item).eq('id', itemId), 'Error updating item in Supabase:')
   for (const { id, isNew, fields, recipes } of variations) {
     const table = supabase.from('pos_variations')
-    if (isNew) dataOf(await table.insert({ ...fields, id }), 'Error inserting variation in Supabase:')
+    if (isNew) dataOf(await table.upsert({ ...fields, id }), 'Error inserting variation in Supabase:')
     else dataOf(await table.update(fields).eq('id', id), 'Error updating variation in Supabase:')
     if (recipes && userId) await upsertVariationRecipes(id, recipes, userId, fields.location_id)
   }
@@ -113,6 +114,7 @@ export const updateItem = (itemId: string, changes: ItemInput): Promise<CatalogI
       )
     }
     await updateItemInLocalDb(update, isSent)
+    await moveStock(changes.variations)
     // Until the change is sent, the backend still answers the old item.
     return isSent ? getItemById(itemId) : findLocalItem(itemId)
   })

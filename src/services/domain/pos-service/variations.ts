@@ -2,6 +2,7 @@ import { asSqlBoolean } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { ItemVariation, VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
+import type { StockMove } from '@/types/stock'
 
 import { dataOf, logFailure } from '@/services/domain/shared/copies'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -13,6 +14,10 @@ type VariationRow = Database['public']['Tables']['pos_variations']['Update']
 export type VariationInput = Partial<Omit<ItemVariation, 'recipes'>> & {
   expiry_date?: string | null
   cost?: unknown
+  /** Not stored yet, although it has its id. */
+  isNew?: boolean
+  /** Added to whatever the stock is by then, where `stock_quantity` would replace it. */
+  stock_moves?: StockMove[]
   /** Absent: its recipes stay as they are. */
   recipes?: (Partial<VariationRecipeLink> & { quantity?: number })[]
 }
@@ -21,8 +26,13 @@ export type VariationInput = Partial<Omit<ItemVariation, 'recipes'>> & {
 export const getEffectiveVariationTrackStock = (itemFlag: unknown, ownFlag: unknown): boolean =>
   asSqlBoolean(itemFlag, true) === 1 && asSqlBoolean(ownFlag, true) === 1
 
-export const sanitizeVariationForPersistence = ({ recipes: _, cost: _cost, ...row }: VariationInput) =>
-  row as VariationRow
+export const sanitizeVariationForPersistence = ({
+  recipes: _,
+  cost: _cost,
+  stock_moves: _moves,
+  isNew: _isNew,
+  ...row
+}: VariationInput) => row as VariationRow
 
 /** The fields that every write of a variation settles. A stock that is not given stays as it is. */
 export const toVariationRow = (variation: VariationInput, itemTracksStock: unknown, now: string) => ({

@@ -1,0 +1,20 @@
+import { ModalLayer } from '@/components/ui/ModalLayer'
+
+import { Scanner } from './scanner/Scanner'
+
+interface BarcodeScannerSheetProps {
+  visible?: boolean
+  onScanned: (barcode: string) => void
+  /** Follows a read by itself. */
+  onClose: () => void
+}
+
+/** The camera for a form that is a sheet: a route would open beneath that. */
+export function BarcodeScannerSheet({ visible = true, onScanned, onClose }: BarcodeScannerSheetProps) {
+  if (!visible) return null
+  return (
+    <ModalLayer label="Scan Barcode" animationType="slide" onRequestClose={onClose}>
+      <Scanner onScanned={({ barcode }) => onScanned(barcode)} onClose={onClose} />
+    </ModalLayer>
+  )
+}

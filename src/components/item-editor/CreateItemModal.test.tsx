@@ -1,0 +1,185 @@
+import { rmSync } from 'node:fs'
+
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { answerAlert } from '@test/notices'
+import { fill, press, renderScreen } from '@test/render-screen'
+import { signInToShop, workAs } from '@test/shop'
+import { loseNextAnswer } from '@test/ticket-shop'
+import { fillOnTop, pressOnTop } from '@test/top-sheet'
+import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
+import { offerFile } from '@/services/platform/device/files.node'
+import { appEvents } from '@/services/platform/events'
+
+import { CreateItem, CreateItemModal } from './CreateItemModal'
+
+const onClose = jest.fn()
+const layer = (isVisible = true) => <CreateItemModal isVisible={isVisible} onClose={onClose} />
+const textOf = (label: string) => screen.getByLabelText(label).props.value
+const scan = (barcode: string, target: string) =>
+  act(async () => appEvents.emit('BARCODE_SCANNED_EVENT', { barcode, type: 'ean13', target }))
+
+beforeEach(() => void onClose.mockClear())
+afterEach(() => void jest.restoreAllMocks())
+
+async function openShop() {
+  const shop = await signInToShop()
+  const category = await shop.add('pos_categories', { name: 'Beverages', location_id: shop.locationId })
+  await createDefaultUnitsForUser(shop.userId)
+  await shop.loadCatalog()
+  return { ...shop, category }
+}
+
+async function fillTea() {
+  await fill('Item name', ' Tea ')
+  await press('Categories, Select a category')
+  await press('Beverages', 'radio')
+  await fill('Price', '500')
+  await fill('Stock quantity', '3')
+}
+
+async function addLarge(button = 'Add variation') {
+  await press(button)
+  await fill('Name', 'Large')
+  await fillOnTop('Price', '800')
+  await press('Done')
+}
+
+async function pickPicture(name: string) {
+  await press('Edit POS tile')
+  const file = offerFile(name, 'picture')
+  await press('Choose from library')
+  await pressOnTop('Save')
+  return file
+}
+
+const save = async () => {
+  await press('Save')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+}
+
+test('an item with two variations, a picture and a barcode is stored whole', async () => {
+  const shop = await openShop()
+  const created = jest.fn()
+  const stop = appEvents.on('ITEM_CREATED', created)
+  const { rerender } = await renderScreen(layer())
+  await fillTea()
+  await fill('Barcode (optional)', '4006381333931')
+  await fill('Expiry date (optional)', '2030-01-31')
+  await pickPicture('photo.of my tea')
+  await addLarge()
+  expect(screen.queryAllByText('Price and inventory').length).toBe(0)
+  await save()
+  stop()
+
+  const [item] = await shop.read('pos_items')
+  expect(item).toMatchObject({ name: 'Tea', price: 500, stock_quantity: 3, category_id: shop.category })
+  expect(item.image_url).toMatch(/\/pos\/item-images\/\d+\.jpg$/)
+  expect(await (await fetch(item.image_url)).text()).toBe('picture')
+  expect(await shop.read('pos_variations', { is_default: true })).toMatchObject([
+    { name: 'Regular', price: 500, stock_quantity: 3, barcode: '4006381333931', expiry_date: '2030-01-31' },
+  ])
+  const [large] = await shop.read('pos_variations', { name: 'Large', price: 800 })
+  expect(await shop.read('pos_units', { id: large.unit_id })).toMatchObject([{ name: 'Per Item' }])
+  expect(created).toHaveBeenCalledTimes(1)
+
+  rerender(layer(false))
+  rerender(layer())
+  expect(textOf('Item name')).toBe('')
+})
+
+test('Save after a lost answer completes the first try', async () => {
+  const shop = await openShop()
+  await renderScreen(layer())
+  await fillTea()
+  loseNextAnswer()
+  await press('Save')
+  expect((await answerAlert()).message).toMatch(/^Failed to create item: "/)
+  expect(await shop.read('pos_items')).toHaveLength(1)
+
+  await fill('Price', '600')
+  await save()
+  expect(await shop.read('pos_items')).toMatchObject([{ price: 600 }])
+  expect(await shop.read('pos_variations')).toMatchObject([{ price: 600 }])
+})
+
+test('after a failed upload the user stops, or goes on without the picture', async () => {
+  const shop = await openShop()
+  await renderScreen(layer())
+  await fillTea()
+  rmSync((await pickPicture('tea.png')).uri)
+  await press('Save')
+  expect(await answerAlert()).toMatchObject({ title: 'Upload Failed' })
+  await answerAlert('Cancel')
+  expect(await shop.read('pos_items')).toEqual([])
+
+  await press('Save')
+  await answerAlert()
+  await answerAlert('Continue')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(await shop.read('pos_items')).toMatchObject([{ image_url: null }])
+})
+
+test('a scan fills what is empty, and leaving then asks', async () => {
+  await openShop()
+  await renderScreen(layer())
+  await screen.findByText('Per Item')
+  await fill('Item name', 'My cola')
+  await scan('1234567890123', 'create-item')
+  await screen.findByRole('button', { name: 'Categories, Beverages' })
+  expect(['Item name', 'Price', 'Barcode (optional)'].map(textOf)).toEqual([
+    'My cola',
+    '1500',
+    '1234567890123',
+  ])
+
+  await press('Close')
+  expect(await answerAlert('Resume')).toMatchObject({ title: 'Unsaved changes' })
+  expect(onClose).not.toHaveBeenCalled()
+})
+
+test('a typed demonstration code fills the texts, but no category', async () => {
+  await openShop()
+  await renderScreen(layer())
+  await fill('Barcode (optional)', '1234567890123')
+  await screen.findByDisplayValue('Sample Cola')
+  screen.getByRole('button', { name: 'Categories, Select a category' })
+})
+
+test('a shop without categories is offered to make one, which is then chosen', async () => {
+  await signInToShop({ business_type: 'Retail' })
+  await renderScreen(layer())
+  expect(await answerAlert('Create Category')).toMatchObject({ title: 'No categories available' })
+  await fill('Category name', 'Soap')
+  await pressOnTop('Save')
+  await screen.findByRole('button', { name: 'Categories, Soap' })
+  expect(screen.queryAllByText('Department').length).toBe(0)
+})
+
+test("the route takes the first category, and no other form's scan", async () => {
+  const shop = await openShop()
+  const { router } = await renderScreen(<CreateItem />)
+  await fill('Item name', 'Tea')
+  await addLarge('Create variation')
+  await fill('Price', '500')
+  await scan('111', 'create-item')
+  await scan('222', 'add-variation-1')
+  await press('Taxable', 'switch')
+  await press('Save')
+
+  await screen.findByText('Item created successfully')
+  expect(await shop.read('pos_items')).toMatchObject([{ category_id: shop.category, is_taxable: false }])
+  expect(await shop.read('pos_variations', { is_default: true })).toMatchObject([
+    { price: 500, barcode: '111' },
+  ])
+  expect(await shop.read('pos_variations', { name: 'Large' })).toMatchObject([{ barcode: null }])
+  expect(router.back).toHaveBeenCalledTimes(1)
+})
+
+test('who may only read the inventory creates nothing by the address', async () => {
+  await openShop()
+  await workAs({ inventory: { read: true } })
+  await renderScreen(<CreateItem />)
+  await press('Save')
+  expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
+})

@@ -1,0 +1,84 @@
+import { useState } from 'react'
+
+import { FloatingModal } from '@/components/ui/FloatingModal'
+import { Segments } from '@/components/ui/form/Segments'
+import { TextField } from '@/components/ui/form/TextField'
+import { Page } from '@/components/ui/screen/Screen'
+import { useFreshState } from '@/hooks/useFreshState'
+import type { PickedFile } from '@/types/files'
+
+import { ImageActions } from './tile/ImageActions'
+import { Swatches } from './tile/Swatches'
+import { TilePreview } from './tile/TilePreview'
+
+export interface PosTile {
+  imageUri: string | null
+  color: string | null
+  label: string
+  /** The file behind `imageUri` when that was picked here: a browser's address tells nothing of its kind. */
+  pickedFile?: PickedFile
+}
+
+interface PosTileModalProps {
+  visible: boolean
+  onClose: () => void
+  onSave: (tile: PosTile) => void
+  initialImageUri?: string | null
+  initialColor?: string | null
+  initialLabel?: string
+}
+
+const TABS = [
+  { value: 'image', label: 'Image' },
+  { value: 'colour', label: 'Colour' },
+]
+
+/** Edits a copy of its owner's tile, taken afresh at each opening. It stores nothing. */
+export function PosTileModal({
+  visible,
+  onClose,
+  onSave,
+  initialImageUri = null,
+  initialColor = null,
+  initialLabel = '',
+}: PosTileModalProps) {
+  const start = {
+    imageUri: initialImageUri,
+    color: initialColor,
+    label: initialLabel,
+    tab: initialColor && !initialImageUri ? 'colour' : 'image',
+  }
+  const [{ tab, ...tile }, setDraft] = useFreshState(JSON.stringify([visible, start]), start)
+  const [pickedFiles, setPickedFiles] = useState<PickedFile[]>([])
+  if (!visible) return null
+
+  const change = (changes: Partial<typeof start>) => setDraft((draft) => ({ ...draft, ...changes }))
+  function takePicture(file: PickedFile) {
+    setPickedFiles((files) => [...files, file])
+    change({ imageUri: file.uri, color: null, tab: 'image' })
+  }
+  function handleSave() {
+    const pickedFile = pickedFiles.find(({ uri }) => uri === tile.imageUri)
+    onSave({ ...tile, label: tile.label.trim(), pickedFile })
+    onClose()
+  }
+
+  return (
+    <FloatingModal visible title="Edit POS tile" onClose={onClose} onConfirm={handleSave}>
+      <Page>
+        <TilePreview {...tile} />
+        <TextField label="Tile label" value={tile.label} onChangeText={(label) => change({ label })} />
+        <Segments choices={TABS} value={tab} onChange={(next) => change({ tab: next })} />
+        {tab === 'image' ? (
+          <ImageActions
+            hasImage={Boolean(tile.imageUri)}
+            onPicked={takePicture}
+            onRemove={() => change({ imageUri: null })}
+          />
+        ) : (
+          <Swatches chosen={tile.color} onChoose={(color) => change({ color, imageUri: null })} />
+        )}
+      </Page>
+    </FloatingModal>
+  )
+}

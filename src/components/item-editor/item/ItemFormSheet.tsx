@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react'
+import { useFormState } from 'react-hook-form'
+
+import { FormSheet } from '@/components/ui/form/FormSheet'
+
+import { TileField } from './fields/TileField'
+import type { ItemFormValues } from './item-form'
+import type { ItemEditor } from './useItemEditor'
+
+const UNSAVED = {
+  title: 'Unsaved changes',
+  message: 'Do you want to resume editing or discard these changes?',
+  cancelText: 'Resume',
+}
+
+interface ItemFormSheetProps {
+  editor: ItemEditor
+  hasChanges: boolean
+  /** False keeps the form open. */
+  onSave: (values: ItemFormValues) => Promise<boolean>
+  onSaved: () => void
+  onClose: () => void
+  children: ReactNode
+}
+
+/** The frame of an item's form, with its tile. As a route it is left without a question. */
+export function ItemFormSheet({ editor, hasChanges, onSave, children, ...leaving }: ItemFormSheetProps) {
+  const { form, isCreating, isRoute, complete } = editor
+  const { isSubmitting } = useFormState({ control: form.control })
+  return (
+    <FormSheet
+      {...leaving}
+      form={form}
+      frame={isRoute ? 'screen' : 'sheet'}
+      size="medium"
+      title={isCreating ? 'Create item' : 'Edit Item'}
+      saveLabel={isSubmitting ? 'Saving...' : 'Save'}
+      cancelLabel={isRoute && !isCreating ? 'Cancel' : undefined}
+      hasChanges={!isRoute && hasChanges}
+      discard={UNSAVED}
+      onSave={(entered) => onSave(complete(entered))}
+    >
+      <TileField editor={editor} />
+      {children}
+    </FormSheet>
+  )
+}

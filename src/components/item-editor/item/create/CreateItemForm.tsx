@@ -1,0 +1,78 @@
+import { useState } from 'react'
+
+import { confirm } from '@/components/ui/confirm'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useWrite } from '@/hooks/queries/useWrite'
+import { useAuth } from '@/hooks/useAuth'
+import { createItem } from '@/services/domain/pos-service/create-item'
+import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
+import { appEvents } from '@/services/platform/events'
+import { queryKeys } from '@/services/platform/query-keys'
+import { reasonOf } from '@/utils/errors'
+
+import { DetailsSection } from '../fields/DetailsSection'
+import { InventorySection } from '../fields/InventorySection'
+import { VariationsSection } from '../fields/VariationsSection'
+import { blankItemForm, type ItemFormValues } from '../item-form'
+import { ItemFormSheet } from '../ItemFormSheet'
+import { uploadImage } from '../upload-image'
+import { useItemEditor } from '../useItemEditor'
+import { findProblem, hasEntries, toNewItem } from './new-item'
+import { useProductLookup } from './useProductLookup'
+
+const WITHOUT_IMAGE = {
+  title: 'Image Upload Failed',
+  message: 'Would you like to continue creating the item without an image?',
+  confirmText: 'Continue',
+}
+
+interface CreateItemFormProps {
+  isRoute: boolean
+  onSaved: () => void
+  onClose: () => void
+}
+
+/** Mounted only while it is open. Its ids are drawn once, so that a second Save completes the first. */
+export function CreateItemForm({ isRoute, ...leaving }: CreateItemFormProps) {
+  const [itemId] = useState(randomUUID)
+  const [initial] = useState(blankItemForm)
+  const editor = useItemEditor({ itemId, initial, isCreating: true, isRoute })
+  const lookup = useProductLookup(editor)
+  const userId = useAuth().user?.id
+  const may = usePermissionGuard('inventory')
+  const creation = useWrite({
+    write: createItem,
+    onDone: () => appEvents.emit('ITEM_CREATED'),
+    refresh: [queryKeys.items.all(), queryKeys.categories.all()],
+    success: isRoute ? 'Item created successfully' : undefined,
+  })
+
+  function refuse(message: string) {
+    showAlert('Error', message)
+    return false
+  }
+
+  async function handleSave(values: ItemFormValues) {
+    if (!may('create')) return false
+    const problem = findProblem(values, isRoute, userId)
+    if (problem) return refuse(problem)
+
+    const { pickedFile, imageUri } = values.tile
+    const image_url = pickedFile ? await uploadImage(pickedFile, editor) : imageUri
+    if (pickedFile && !image_url && !(await confirm(WITHOUT_IMAGE))) return false
+
+    return creation.mutateAsync({ ...toNewItem(values), id: itemId, user_id: userId, image_url }).then(
+      () => true,
+      (error) => refuse(`Failed to create item: ${JSON.stringify(reasonOf(error, 'Unknown error'))}`),
+    )
+  }
+
+  return (
+    <ItemFormSheet {...leaving} editor={editor} hasChanges={hasEntries(editor.values)} onSave={handleSave}>
+      <DetailsSection editor={editor} />
+      <InventorySection editor={editor} lookup={isRoute ? undefined : lookup} />
+      <VariationsSection editor={editor} />
+    </ItemFormSheet>
+  )
+}

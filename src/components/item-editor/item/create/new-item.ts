@@ -1,0 +1,65 @@
+import type { ItemInput } from '@/services/domain/pos-service/create-item'
+import type { Unit } from '@/types/catalog'
+import { parseAmount } from '@/utils/amount'
+
+import { toVariationInput } from '../../variation/variation-draft'
+import { findDefault, type ItemFormValues, totalStockOf } from '../item-form'
+
+// The values that these rules take hold the variations of `variationsOf`
+
+export function findDefaultUnit(units: readonly Unit[], isRoute: boolean): Unit | undefined {
+  const named = (name: string) => units.find((unit) => unit.name === name)
+  return named('Per Item') ?? (isRoute ? undefined : (named('Box') ?? units[0]))
+}
+
+/** Whether leaving would lose something. */
+export function hasEntries(values: ItemFormValues): boolean {
+  const { name, description, price, barcode, stock, expiry, cost, tile, categoryId, variations } = values
+  const texts = [name.trim(), description.trim(), price, barcode, stock, expiry, cost]
+  return [...texts, tile.imageUri, categoryId].some(Boolean) || variations.length > 1
+}
+
+/** Why the item cannot be created yet. */
+export function findProblem(values: ItemFormValues, isRoute: boolean, userId?: string): string | null {
+  const { variations } = values
+  const hasOnePrice = isRoute || variations.length <= 1
+  if (!values.name.trim()) return 'Please enter an item name'
+  if (hasOnePrice && !((parseAmount(values.price) ?? 0) > 0)) return 'Please enter a valid price'
+  if (!hasOnePrice && !variations.some(({ price }) => price > 0)) {
+    return 'At least one variation must have a valid price'
+  }
+  if (!values.categoryId) return 'Please select a category for this item'
+  if (!userId) return 'You must be logged in to create an item'
+  if (!values.unitId) return 'Please select a unit for this item'
+  if (isRoute || !values.trackStock) return null
+  if (hasOnePrice) {
+    return values.stock ? null : 'Please enter a valid stock quantity when stock tracking is enabled'
+  }
+  return variations.some(({ track_stock, stock_quantity }) => track_stock && (stock_quantity ?? -1) < 0)
+    ? 'All variations with stock tracking enabled must have valid stock quantities'
+    : null
+}
+
+/** What is empty is null, not absent: a second try must also take back what the first has stored. */
+export function toNewItem(values: ItemFormValues): ItemInput {
+  const { variations } = values
+  const lead = findDefault(variations)
+  // Without any variation, `createItem` makes the default one from the item's own fields.
+  const stock = lead ? totalStockOf(variations) : Number(values.stock)
+  return {
+    name: values.name.trim(),
+    description: values.description.trim() || null,
+    price: lead?.price ?? parseAmount(values.price) ?? 0,
+    category_id: values.categoryId,
+    department_id: values.departmentId,
+    stock_quantity: values.trackStock ? stock : undefined,
+    track_stock: values.trackStock,
+    is_taxable: values.isTaxable,
+    tile_color: values.tile.color,
+    barcode: values.barcode.trim() || null,
+    unit_id: values.unitId,
+    variations: variations.map((variation) =>
+      toVariationInput(variations.length === 1 ? { ...variation, name: 'Regular' } : variation),
+    ),
+  }
+}

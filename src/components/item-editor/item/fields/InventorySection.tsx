@@ -1,0 +1,43 @@
+import { FormField } from '@/components/ui/form/FormField'
+import { SwitchField } from '@/components/ui/form/SwitchRow'
+import { Section } from '@/components/ui/screen/Section'
+
+import { filterExpiry } from '../../variation/variation-form'
+import type { ItemEditor } from '../useItemEditor'
+import { Pair, PriceFields, UnitField } from './price-fields'
+import { StockField } from './stock-fields'
+import { BarcodeField, type BarcodeLookup } from './text-fields'
+
+/** The fields of the default variation. In a layer they give way to the rows once there is a second one. */
+export function InventorySection({ editor, lookup }: { editor: ItemEditor; lookup?: BarcodeLookup }) {
+  const { form, values, isRoute } = editor
+  const { control } = form
+  if (!isRoute && values.variations.length > 1) return null
+  return (
+    <Section title="Price and inventory">
+      <PriceFields editor={editor} />
+      <Pair>
+        {(fill) => (
+          <>
+            <UnitField editor={editor} fill={fill} />
+            <BarcodeField editor={editor} lookup={lookup} fill={fill} />
+          </>
+        )}
+      </Pair>
+      <Section rows>
+        {isRoute && <SwitchField control={control} name="isTaxable" title="Taxable" />}
+        <SwitchField control={control} name="trackStock" title="Track stock quantity" />
+      </Section>
+      <StockField editor={editor} />
+      {!isRoute && (
+        <FormField
+          control={control}
+          name="expiry"
+          label="Expiry date (optional)"
+          placeholder="YYYY-MM-DD"
+          filter={filterExpiry}
+        />
+      )}
+    </Section>
+  )
+}

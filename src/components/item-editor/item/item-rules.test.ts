@@ -1,0 +1,135 @@
+import { aCategory, anItem, aVariation } from '@test/catalog'
+import type { CatalogItem, Unit } from '@/types/catalog'
+
+import { newVariationDraft, withStockCount } from '../variation/variation-draft'
+import * as creating from './create/new-item'
+import { fillFromProduct } from './create/product-fill'
+import * as editing from './edit/item-update'
+import { blankItemForm, followVariations, type ItemFormValues, toItemForm, variationsOf } from './item-form'
+
+const LAYER = { isCreating: false, isRoute: false }
+
+function entered(values: ItemFormValues, kind = LAYER): ItemFormValues {
+  return { ...values, variations: variationsOf(values, kind, null) }
+}
+
+describe('a new item', () => {
+  const valid = { ...blankItemForm(), name: 'Tea', price: '5', stock: '3', categoryId: 'c', unitId: 'u' }
+  const creation = (typed: Partial<ItemFormValues>, isRoute = false) =>
+    entered({ ...valid, ...typed }, { isCreating: true, isRoute })
+  const two = (second: object) => [newVariationDraft({ is_default: true }), newVariationDraft(second)]
+
+  test.each([
+    { typed: { name: ' ', price: '' }, problem: 'an item name' },
+    { typed: { price: '.' }, problem: 'a valid price' },
+    { typed: { price: '0.00' }, problem: 'a valid price' },
+    { typed: { price: '0.01' }, problem: null },
+    { typed: { variations: two({ price: 0 }) }, problem: 'At least one variation' },
+    { typed: { variations: two({ price: 0 }) }, isRoute: true, problem: null },
+    { typed: { categoryId: null, unitId: null }, problem: 'a category' },
+    { typed: { unitId: null }, problem: 'a unit' },
+    { typed: { stock: '' }, problem: 'a valid stock quantity' },
+    { typed: { stock: '' }, isRoute: true, problem: null },
+    { typed: { stock: '', trackStock: false }, problem: null },
+    { typed: { variations: two({ price: 1, stock_quantity: undefined }) }, problem: 'All variations' },
+  ])('case %#: $problem', ({ typed, isRoute = false, problem }) => {
+    expect(creating.findProblem(creation(typed, isRoute), isRoute, 'owner')).toEqual(
+      problem && expect.stringContaining(problem),
+    )
+  })
+
+  test('a variation that tracks no stock does not get that of the others', () => {
+    const variations = [
+      newVariationDraft({ is_default: true, price: 5, stock_quantity: 7 }),
+      newVariationDraft({ price: 8, track_stock: false, stock_quantity: undefined }),
+    ]
+    expect(creating.toNewItem(creation({ variations }))).toMatchObject({
+      stock_quantity: 7,
+      variations: [{ stock_quantity: 7 }, { stock_quantity: 0 }],
+    })
+  })
+
+  test.each([
+    { names: ['Gram', 'Box', 'Per Item'], layer: 'Per Item', route: 'Per Item' },
+    { names: ['Gram', 'Box'], layer: 'Box', route: undefined },
+    { names: ['Gram'], layer: 'Gram', route: undefined },
+  ])('its unit among $names', ({ names, layer, route }) => {
+    const units = names.map((name) => ({ name }) as Unit)
+    expect([false, true].map((isRoute) => creating.findDefaultUnit(units, isRoute)?.name)).toEqual([
+      layer,
+      route,
+    ])
+  })
+
+  test('a product fills only what is empty', () => {
+    const categories = [aCategory({ name: 'Bread' }), aCategory({ name: 'Drinks' })]
+    const product = { name: 'Cola', price: 2.5, category: 'Food, SOFT DRINKS', imageUrl: 'https://x/c.png' }
+    expect(fillFromProduct({ ...blankItemForm(), name: 'Mine' }, product, categories)).toEqual({
+      price: '2.5',
+      categoryId: categories[1]!.id,
+      tile: expect.objectContaining({ imageUri: product.imageUrl }),
+    })
+  })
+})
+
+describe('an edit', () => {
+  const regular = aVariation({ price: 100, cost_price: 40 })
+  const large = aVariation({ name: 'Large', price: 200, is_default: false, stock_quantity: 4 })
+  const one = anItem({ price: 100, category_id: 'c', variations: [regular] })
+  const both = { ...one, variations: [regular, large] }
+  const changesOf = (item: CatalogItem, typed: Partial<ItemFormValues>, isRoute = false) =>
+    editing.toItemChanges(item, entered({ ...toItemForm(item, isRoute), ...typed }, { ...LAYER, isRoute }))
+
+  test.each([
+    { why: 'one variation', item: one },
+    { why: 'two', item: both },
+    { why: 'none', item: { ...one, variations: [] } },
+  ])('of the name alone sends neither stock nor variations: $why', ({ item }) => {
+    const changes = changesOf(item, { name: ' Tea ' })
+    expect(changes).toMatchObject({ name: ' Tea ', price: 100, variations: [] })
+    expect(changes).not.toHaveProperty('stock_quantity')
+  })
+
+  test.each([false, true])(
+    'of the price reaches a lone variation that is no default; route: %s',
+    (isRoute) => {
+      const [sent] = changesOf({ ...one, variations: [large] }, { price: '250' }, isRoute).variations!
+      expect(sent).toMatchObject({ id: large.id, price: 250 })
+      expect(sent).not.toHaveProperty('stock_quantity')
+      expect(sent).not.toHaveProperty('recipes')
+    },
+  )
+
+  test('that ends tracking empties the stock', () => {
+    expect(changesOf(one, { trackStock: false })).toMatchObject({
+      stock_quantity: 0,
+      variations: [{ track_stock: false, stock_quantity: 0 }],
+    })
+  })
+
+  test('that empties the cost clears it in the layer and keeps it in the route', () => {
+    expect(changesOf(one, { cost: '' }).variations).toMatchObject([{ cost_price: undefined }])
+    expect(changesOf(one, { cost: '' }, true).variations).toEqual([])
+  })
+
+  test('that makes a variation track its stock makes the item do so', () => {
+    const untracked = both.variations.map((variation) => ({ ...variation, track_stock: false }))
+    const opened = toItemForm({ ...both, track_stock: false, variations: untracked }, false)
+    const [first, second] = opened.variations
+    const next = [first!, withStockCount({ ...second!, track_stock: true }, 6)]
+    expect(followVariations(opened, opened.variations, next).trackStock).toBe(true)
+  })
+
+  test.each([
+    { typed: { name: ' ' }, problem: 'Please enter an item name.' },
+    { typed: { price: '.' }, problem: 'Please enter a price.' },
+    { typed: { price: '0' }, problem: undefined },
+    { typed: { categoryId: null }, problem: 'Please select a category.' },
+    {
+      typed: { variations: [newVariationDraft(), newVariationDraft()] },
+      problem: 'At least one variation must have a valid price',
+    },
+  ])('is checked: $problem', ({ typed, problem }) => {
+    expect(editing.findProblem(entered({ ...toItemForm(one, false), ...typed }), false)?.[1]).toBe(problem)
+  })
+})

@@ -1,0 +1,37 @@
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { showAlert } from '@/services/platform/device/alert'
+import { pickPicture } from '@/services/platform/device/pictures'
+import type { PickedFile, PictureRequest } from '@/types/files'
+
+interface ImageActionsProps {
+  hasImage: boolean
+  onPicked: (file: PickedFile) => void
+  onRemove: () => void
+}
+
+export function ImageActions({ hasImage, onPicked, onRemove }: ImageActionsProps) {
+  async function pickImage(source: PictureRequest['source']) {
+    try {
+      const picked = await pickPicture({ source })
+      if (picked === 'refused') showAlert('Permission Denied', 'Permission required to access camera/library')
+      else if (picked) onPicked(picked)
+    } catch (error) {
+      console.error('[PosTileModal] Error picking image:', error)
+    }
+  }
+
+  return (
+    <Section rows>
+      <SettingRow icon="images-outline" title="Choose from library" onPress={() => pickImage('library')} />
+      <SettingRow icon="camera-outline" title="Take a photo" onPress={() => pickImage('camera')} />
+      <SettingRow
+        icon="trash-outline"
+        tone="danger"
+        title="Remove image"
+        disabled={!hasImage}
+        onPress={onRemove}
+      />
+    </Section>
+  )
+}

@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import { useController, type UseFormReturn, useWatch } from 'react-hook-form'
+
+import { EditStockModal } from '@/components/stock/EditStockModal'
+import { ManageStockFlow } from '@/components/stock/ManageStockFlow'
+import { useStockAdjustmentListener } from '@/components/stock/useStockAdjustmentListener'
+import { SwitchField } from '@/components/ui/form/SwitchRow'
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import type { StockAdjustment } from '@/types/stock'
+
+import type { UnitTexts } from './UnitField'
+import { type VariationDraft, withStockAdjustment } from './variation-draft'
+import type { VariationFormValues } from './variation-form'
+
+interface StockRowsProps {
+  form: UseFormReturn<VariationFormValues>
+  isAdding: boolean
+  variation: VariationDraft
+  unit: UnitTexts
+}
+
+export function StockRows({ form: { control }, isAdding, variation, unit }: StockRowsProps) {
+  const isTracked = useWatch({ control, name: 'trackStock' })
+  const { field: stock } = useController({ control, name: 'stock' })
+  const [isAdjusting, setAdjusting] = useState(false)
+  const { stock_quantity = 0 } = stock.value
+  const abbreviation = unit.abbreviation || 'units'
+  const StockSheet = isAdding ? ManageStockFlow : EditStockModal
+  const untracked = isAdding ? 'Manage stock' : 'Edit stock'
+
+  function adjust(adjustment: StockAdjustment) {
+    if (adjustment.variationId === variation.id) stock.onChange(withStockAdjustment(stock.value, adjustment))
+  }
+  useStockAdjustmentListener(adjust)
+
+  return (
+    <>
+      <Section rows>
+        <SwitchField control={control} name="trackStock" title="Track stock quantity" />
+        <SettingRow
+          title="Stock on hand"
+          value={isTracked ? `${stock_quantity} ${abbreviation}` : untracked}
+          onPress={() => setAdjusting(true)}
+        />
+      </Section>
+      {isAdjusting && (
+        <StockSheet
+          variation={{ ...variation, stock_quantity }}
+          unitAbbreviation={abbreviation}
+          unitName={unit.name}
+          onAdjusted={adjust}
+          onClose={() => setAdjusting(false)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,117 @@
+import '@test/register-settings'
+
+import { randomUUID } from 'node:crypto'
+
+import { aVariation } from '@test/catalog'
+import { goOffline } from '@test/owner-session'
+import { signInToShop } from '@test/shop'
+
+import { toStockAdjustment } from '@/components/stock/stock-adjustment'
+import { findLocalItem } from '@/services/domain/pos-service/items'
+import { updateItem } from '@/services/domain/pos-service/update-item'
+import { syncAndCatchUp } from '@/services/app/sync-and-catch-up'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import type { StockAdjustmentType } from '@/types/stock'
+
+import {
+  haveVariationsChanged,
+  toVariationDraft,
+  toVariationInput,
+  type VariationDraft,
+  withStockAdjustment,
+  withTracking,
+} from './variation-draft'
+import { buildVariation, filterCents, filterExpiry, toVariationForm } from './variation-form'
+
+const adjusted = (variation: VariationDraft, ...steps: [StockAdjustmentType, number][]) =>
+  steps.reduce(
+    (draft, [type, amount]) =>
+      withStockAdjustment(draft, toStockAdjustment({ variation: draft }, type, amount, new Date())),
+    variation,
+  )
+
+const ten = toVariationDraft(aVariation({ stock_quantity: 10 }))
+
+test.each([
+  { why: 'untouched, it is not sent', draft: ten },
+  {
+    why: 'receipts and losses are differences',
+    draft: adjusted(ten, ['received', 5], ['theft', 1]),
+    moves: [5, -1],
+  },
+  {
+    why: 'halves add up to whole units',
+    draft: adjusted(ten, ['received', 0.5], ['return', 0.5]),
+    moves: [1],
+  },
+  {
+    why: 'a count ends what came before',
+    draft: adjusted(ten, ['received', 5], ['recount', 3], ['loss', 1]),
+    count: 2,
+  },
+  { why: 'untracked, it is not sent', draft: withTracking(adjusted(ten, ['received', 5]), false) },
+  {
+    why: 'tracking begins with a count',
+    draft: withTracking({ ...ten, track_stock: false }, true),
+    count: 10,
+  },
+])('the stock of a stored variation: $why', ({ draft, moves, count }) => {
+  const input = toVariationInput(draft)
+  expect(input.stock_quantity).toBe(count)
+  expect(input.stock_moves?.map(({ by }) => by)).toEqual(moves)
+  expect(haveVariationsChanged([ten], [draft])).toBe(draft !== ten)
+})
+
+test.each([
+  { why: 'one that the device does not know stays', stored: undefined, typed: '', saved: undefined },
+  { why: 'a cleared one is stored as none', stored: '2027-01-05', typed: '', saved: null },
+  { why: 'a typed one is kept', stored: undefined, typed: '2027-06', saved: '2027-06' },
+])('the expiry date: $why', ({ stored, typed, saved }) => {
+  const base = { ...ten, expiry_date: stored }
+  expect(buildVariation(base, { ...toVariationForm(base), expiry: typed }, []).expiry_date).toBe(saved)
+})
+
+test('fields refuse the keystrokes that do not fit them', () => {
+  const kept = (filter: typeof filterCents, ...texts: string[]) =>
+    texts.filter((text) => filter(text, 'held') === text)
+  expect(kept(filterCents, '12.345', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
+    '12.',
+    '.5',
+    '1,500',
+    '',
+  ])
+  expect(kept(filterExpiry, '2027-0', '2027-01-055', 'soon')).toEqual(['2027-0'])
+})
+
+test.each(['online', 'offline'])(
+  '5 received %s while another register sells 2 ends at 13',
+  async (network) => {
+    const shop = await signInToShop()
+    const { locationId: location_id, userId } = shop
+    const item_id = await shop.add('pos_items', { name: 'Soda', location_id })
+    const id = await shop.add('pos_variations', { item_id, location_id, price: 500, stock_quantity: 10 })
+    await shop.loadCatalog()
+    const held = async () => (await findLocalItem(item_id))!.variations![0]!
+    const draft = adjusted({ ...toVariationDraft(await held()), price: 600 }, ['received', 5])
+
+    const sale = { p_variation_id: id, p_movement_type: 'sale_deduction', p_quantity_delta: -2 }
+    await shop.client
+      .rpc('record_inventory_movement', { ...sale, p_client_movement_id: randomUUID() })
+      .throwOnError()
+    if (network === 'offline') goOffline()
+    const save = () => updateItem(item_id, { user_id: userId, variations: [toVariationInput(draft)] })
+    await save()
+    // As after a failure half-way.
+    await save()
+    if (network === 'offline') {
+      expect((await held()).stock_quantity).toBe(15)
+      jest.restoreAllMocks()
+      reportNetworkState({ isConnected: true, isInternetReachable: true })
+      await syncAndCatchUp(userId)
+    }
+
+    const right = { stock_quantity: 13, price: 600 }
+    expect(await shop.read('pos_variations')).toMatchObject([right])
+    expect(await held()).toMatchObject(right)
+  },
+)

@@ -1,0 +1,116 @@
+import { calculateRecipeCostEstimate, type RecipeSelection } from '@/services/domain/pos-service/recipe-cost'
+import type { VariationInput } from '@/services/domain/pos-service/variations'
+import { randomUUID } from '@/services/platform/device/random'
+import type { ItemVariation, Recipe } from '@/types/catalog'
+import type { StockAdjustment } from '@/types/stock'
+import type { VariationDraft } from '@/types/variation-draft'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
+
+export type { VariationDraft }
+
+/** Draws the id: call it once for an opened form. */
+export const newVariationDraft = (fields: Partial<VariationDraft> = {}): VariationDraft => ({
+  id: randomUUID(),
+  item_id: '',
+  name: 'Regular',
+  price: 0,
+  stock_quantity: 0,
+  is_default: false,
+  is_active: true,
+  track_stock: true,
+  recipes: [],
+  ...fields,
+  isNew: true,
+})
+
+/** A stored variation, untouched. Rows of the device may carry their flags as 0 and 1. */
+export const toVariationDraft = (row: ItemVariation): VariationDraft => ({
+  ...row,
+  is_default: Boolean(row.is_default),
+  is_active: Boolean(row.is_active ?? true),
+  track_stock: Boolean(row.track_stock ?? true),
+})
+
+/** For `createItem` and `updateItem`: stock and recipe links are there only where the user changed them. */
+export function toVariationInput(draft: VariationDraft): VariationInput {
+  const { isNew, stockChange, hasRecipeChanges, stock_quantity, recipes, ...row } = draft
+  const input: VariationInput = { ...row }
+  if (isNew) input.stock_quantity = draft.track_stock ? (stock_quantity ?? 0) : 0
+  else if (draft.track_stock && stockChange === 'counted') input.stock_quantity = stock_quantity ?? 0
+  else if (draft.track_stock && Array.isArray(stockChange)) input.stock_moves = stockChange
+  if (isNew || hasRecipeChanges) input.recipes = recipes ?? []
+  return input
+}
+
+// Stock
+
+type Stocked = Pick<VariationDraft, 'stock_quantity' | 'stockChange'>
+
+export const withStockCount = <Draft extends Stocked>(draft: Draft, quantity: number): Draft => ({
+  ...draft,
+  stock_quantity: quantity,
+  stockChange: 'counted',
+})
+
+/** "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. */
+export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustment: StockAdjustment): Draft {
+  const { adjustmentType: type, newQuantity, previousQuantity } = adjustment
+  if (type === 'recount' || draft.stockChange === 'counted') return withStockCount(draft, newQuantity)
+  const by = normalizeStockQuantity(newQuantity) - normalizeStockQuantity(previousQuantity)
+  const stockChange = by ? [...(draft.stockChange ?? []), { id: randomUUID(), type, by }] : draft.stockChange
+  return { ...draft, stock_quantity: newQuantity, stockChange }
+}
+
+/** Tracking begins with a count of what the form shows: the backend ignores moves of an untracked stock. */
+export function withTracking(draft: VariationDraft, track_stock: boolean): VariationDraft {
+  if (!track_stock) return { ...draft, track_stock, stock_quantity: undefined, stockChange: undefined }
+  return draft.track_stock ? draft : withStockCount({ ...draft, track_stock }, draft.stock_quantity ?? 0)
+}
+
+// Recipes
+
+export const serializeRecipeSelections = (selections: readonly RecipeSelection[]): string =>
+  selections
+    .map(({ recipe, quantity }) => `${recipe.id}:${quantity}`)
+    .sort()
+    .join('|')
+
+export interface RecipeCosting {
+  enabled: boolean
+  selections: RecipeSelection[]
+}
+
+/** Links count as changed only when they differ from those that the user was `shown`. */
+export function withRecipeCosting(
+  draft: VariationDraft,
+  { enabled, selections }: RecipeCosting,
+  shown: readonly RecipeSelection[],
+): VariationDraft {
+  const linked = enabled ? selections : []
+  const isChanged = serializeRecipeSelections(linked) !== serializeRecipeSelections(shown)
+  return {
+    ...draft,
+    ...(enabled && { cost_price: calculateRecipeCostEstimate(linked) }),
+    ...(isChanged && { hasRecipeChanges: true, recipe_id: linked[0]?.recipe.id ?? null }),
+    cost_mode: enabled ? 'auto_recipe' : 'manual_override',
+    recipes: linked.map(({ recipe, quantity }) => ({
+      recipe_id: recipe.id,
+      quantity_used: quantity,
+      recipe: recipe as Recipe,
+    })),
+  }
+}
+
+// What the user changed
+
+const EDITED = [
+  ...['id', 'name', 'price', 'cost_price', 'barcode', 'expiry_date'],
+  ...['unit_id', 'track_stock', 'is_default', 'is_active'],
+] as (keyof VariationDraft)[]
+
+const isVariationChanged = (loaded: VariationDraft, draft: VariationDraft) =>
+  Boolean(draft.stockChange || draft.hasRecipeChanges) ||
+  EDITED.some((field) => (loaded[field] ?? '') !== (draft[field] ?? ''))
+
+export const haveVariationsChanged = (loaded: readonly VariationDraft[], drafts: readonly VariationDraft[]) =>
+  loaded.length !== drafts.length || loaded.some((row, index) => isVariationChanged(row, drafts[index]!))

@@ -1,0 +1,65 @@
+import type { RecipeSelection } from '@/services/domain/pos-service/recipe-cost'
+import { parseAmount } from '@/utils/amount'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
+
+import { type RecipeCosting, type VariationDraft, withRecipeCosting, withTracking } from './variation-draft'
+
+export interface VariationFormValues {
+  name: string
+  cost: string
+  price: string
+  barcode: string
+  expiry: string
+  unitId: string | null
+  trackStock: boolean
+  stock: Pick<VariationDraft, 'stock_quantity' | 'stockChange'>
+  /** Null until the user touches the recipe section: a late answer of the backend then replaces nothing. */
+  costing: RecipeCosting | null
+}
+
+export const toVariationForm = (draft: VariationDraft): VariationFormValues => ({
+  name: draft.name,
+  cost: String(draft.cost_price ?? ''),
+  price: String(draft.price ?? ''),
+  barcode: draft.barcode ?? '',
+  expiry: draft.expiry_date ?? '',
+  unitId: draft.unit_id ?? null,
+  trackStock: draft.track_stock,
+  stock: { stock_quantity: draft.stock_quantity ?? 0, stockChange: draft.stockChange },
+  costing: null,
+})
+
+/** What a field keeps of a keystroke. Commas pass, since `parseAmount` reads them. */
+const keeping = (pattern: RegExp) => (typed: string, held: string) => (pattern.test(typed) ? typed : held)
+
+export const filterCents = keeping(/^[\d,]*(\.\d{0,2})?$/)
+export const filterDigits = keeping(/^\d*$/)
+export const filterExpiry = keeping(/^\d{0,4}-?\d{0,2}-?\d{0,2}$/)
+
+export const costingOf = (touched: RecipeCosting | null, links: RecipeSelection[]): RecipeCosting =>
+  touched ?? { enabled: links.length > 0, selections: links }
+
+/** `links` are those that the form opened with; null when they could not be read. */
+export function buildVariation(
+  base: VariationDraft,
+  values: VariationFormValues,
+  links: RecipeSelection[] | null,
+): VariationDraft {
+  const { stock, expiry } = values
+  const typed: VariationDraft = {
+    ...base,
+    name: values.name.trim(),
+    price: parseAmount(values.price)!,
+    cost_price: parseAmount(values.cost) ?? undefined,
+    barcode: values.barcode.trim() || undefined,
+    // An empty field clears only a date that was shown: the device does not know the stored one.
+    expiry_date: expiry || (base.expiry_date ? null : base.expiry_date),
+    unit_id: values.unitId ?? undefined,
+    stock_quantity: normalizeStockQuantity(stock.stock_quantity),
+    stockChange: stock.stockChange,
+  }
+  const draft = withTracking(typed, values.trackStock)
+  const isCostingUntouched = !values.costing && draft.cost_price === (base.cost_price ?? undefined)
+  if (!links && isCostingUntouched) return draft
+  return withRecipeCosting(draft, costingOf(values.costing, links ?? []), links ?? [])
+}

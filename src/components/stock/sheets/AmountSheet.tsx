@@ -1,0 +1,95 @@
+import { useRef, useState } from 'react'
+
+import { Button } from '@/components/ui/Button'
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { TextField } from '@/components/ui/form/TextField'
+import { Label } from '@/components/ui/Label'
+import { Row } from '@/components/ui/layout'
+import { Page } from '@/components/ui/screen/Screen'
+import { showAlert } from '@/services/platform/device/alert'
+import type { StockAdjustmentType } from '@/types/stock'
+import { parseAmount } from '@/utils/amount'
+
+import { type StockSheetProps, toStockAdjustment, totalAfter } from '../stock-adjustment'
+
+type Alert = [title: string, message: string]
+
+/** In what the two sheets that ask for an amount differ. */
+export interface AmountRules {
+  filter: (typed: string, held: string) => string
+  show: (quantity: number) => number
+  noNumber: Alert
+  tooMuch: Alert
+}
+
+interface AmountSheetProps extends StockSheetProps {
+  title: string
+  inputLabel: string
+  type: StockAdjustmentType
+  rules: AmountRules
+  onBack?: () => void
+}
+
+export function AmountSheet({
+  title,
+  inputLabel,
+  type,
+  rules,
+  onBack,
+  onAdjusted,
+  onClose,
+  ...subject
+}: AmountSheetProps) {
+  const [text, setText] = useState('')
+  // A ref, because the second tap of a double tap comes before the next drawing.
+  const isSaved = useRef(false)
+  const stock = subject.variation.stock_quantity ?? 0
+  const amount = parseAmount(text)
+  const total = totalAfter(stock, type, amount ?? 0)
+
+  function save() {
+    if (isSaved.current) return
+    if (amount === null) return showAlert(...rules.noNumber)
+    if (total < 0) return showAlert(...rules.tooMuch)
+    onAdjusted(toStockAdjustment(subject, type, amount, new Date()))
+    isSaved.current = true
+    onClose()
+  }
+
+  return (
+    <CenteredModalSheet
+      visible
+      fitsContent
+      size="compact"
+      title={title}
+      showBackButton={Boolean(onBack)}
+      onBackPress={onBack}
+      onClose={onClose}
+      footer={<Button label="Save" disabled={!text && 'Please enter a valid quantity.'} onPress={save} />}
+    >
+      <Page>
+        <Figure label="Current stock" value={rules.show(Math.max(0, stock))} />
+        <TextField
+          autoFocus
+          label={inputLabel}
+          placeholder="0"
+          keyboardType="decimal-pad"
+          value={text}
+          onChangeText={(typed) => setText(rules.filter(typed, text))}
+        />
+        <Figure label="New total" value={rules.show(Math.max(0, total))} />
+      </Page>
+    </CenteredModalSheet>
+  )
+}
+
+function Figure({ label, value }: { label: string; value: number }) {
+  return (
+    <Row accessible accessibilityLabel={`${label}, ${value}`}>
+      <Label fill>{label}</Label>
+      <Label kind="heading" figure>
+        {value}
+      </Label>
+    </Row>
+  )
+}

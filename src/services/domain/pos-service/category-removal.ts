@@ -1,0 +1,47 @@
+import { readAll } from '@/services/domain/shared/backend-reads'
+import { supabase } from '@/services/platform/supabase'
+
+import { CategoryInUseError, deleteCategory, refuseWithSubcategories } from './category-changes'
+import { deleteItem, softDeleteItemsBulk, updateItemCategoryBulk } from './item-changes'
+
+/** What becomes of a deleted category's items. With "none" the user saw none, and no active one is touched. */
+export type ItemsFate =
+  { kind: 'none' | 'deactivate' | 'delete' } | { kind: 'transfer'; targetId: string | null }
+
+/** Inactive ones too. */
+const listItems = (categoryId: string) =>
+  readAll(() => supabase.from('pos_items').select('id, is_active').eq('category_id', categoryId))
+
+const idsOf = (items: { id: string }[]) => items.map(({ id }) => id)
+
+const DELETED_AT_ONCE = 8
+
+async function deleteItems(ids: string[], onProgress?: (share: number) => void) {
+  for (let done = 0; done < ids.length; done += DELETED_AT_ONCE) {
+    onProgress?.(done / ids.length)
+    await Promise.all(ids.slice(done, done + DELETED_AT_ONCE).map(deleteItem))
+  }
+}
+
+/**
+ * Empties a category and deletes it; backend only. It refuses before it changes anything, and after a failure it
+ * can be run again. An item that was ever sold is deactivated where it would be deleted.
+ */
+export async function removeCategory(id: string, fate: ItemsFate, onProgress?: (share: number) => void) {
+  await refuseWithSubcategories(id)
+  let items = await listItems(id)
+  const active = items.filter(({ is_active }) => is_active)
+
+  if (fate.kind === 'none' && active.length > 0) throw new CategoryInUseError(active.length, 'items')
+  if (fate.kind === 'deactivate' && !(await softDeleteItemsBulk(idsOf(active)))) {
+    throw new Error('Failed to deactivate items')
+  }
+  if (fate.kind === 'delete') {
+    await deleteItems(idsOf(items), onProgress)
+    items = await listItems(id)
+  }
+
+  const targetId = fate.kind === 'transfer' ? fate.targetId : null
+  if (!(await updateItemCategoryBulk(targetId, idsOf(items), []))) throw new Error('Failed to transfer items')
+  await deleteCategory(id)
+}
