@@ -20,6 +20,7 @@ import type { PosRuntimeDecision } from '@/types/pos-policy'
 
 import { anItem, aVariation } from '../../../test/catalog'
 import { inStore } from '../../../test/in-store'
+import { answerAlert } from '../../../test/notices'
 import { navigateToCashPaymentSuccess } from './hand-over'
 
 const InStore = inStore.wrapper
@@ -69,6 +70,7 @@ test('offline, a sale is paid, printed and followed by the next one', async () =
   expect(screen.queryByText(/^Change/)).toBeNull()
 
   fireEvent.press(screen.getByRole('button', { name: 'Print Receipt' }))
+  expect(await answerAlert('Print PDF Instead')).toMatchObject({ title: 'No Printer Connected' })
   await waitFor(() => expect(printedPages).toHaveLength(1))
   expect(printedPages[0]).toMatch(/Tea.*2 x \$50\.00.*TOTAL:.*\$100\.00.*REZ\d{14}/s)
 

@@ -37,7 +37,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
   const cart = use(POSCartContext)!
   const [recording] = useState(() => createRecording(handOver, { cart, router, alert: showAlert }))
   const { handedOver } = recording
-  const { step, sale } = useStore(recording.progress)
+  const { step } = useStore(recording.progress)
   const [isSlow, setSlow] = useState(false)
   useTimeout(() => setSlow(true), PATIENCE_MS)
 
@@ -92,7 +92,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
           <PaymentStatus step={step} payment={handedOver} />
         </View>
         <View style={styles.choices}>
-          {isPaid && <ReceiptChoice handedOver={handedOver} sale={sale} />}
+          {isPaid && <ReceiptChoice recording={recording} />}
           {mayGoOn && (
             <NextSaleButton label={step === 'part paid' ? 'Continue' : 'New Sale'} onPress={goOn} />
           )}

@@ -47,6 +47,8 @@ interface ManualHandOver extends CashHandOver {
   paymentMethod?: string
   customerName?: string
   customerPhone?: string
+  /** The cashier's. */
+  note?: string
   /** Gets the parameters in place of the payment-success screen. */
   onRecorded?: (payment: { id: string; reference: string }, params: PaymentSuccessParams) => void
 }

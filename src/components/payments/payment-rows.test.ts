@@ -78,7 +78,7 @@ test.each([
 test('a list holds the providers that are in use, in a fixed order', () => {
   const preferences = preferencesWithout('airtelLipa', 'nmb', 'dukaDirect')
   const rows = paymentRows({ countryId: 'TZ', preferences, allowed: all, isOnline: true })
-  expect(rows.flatMap(({ opens }) => (typeof opens === 'object' ? [opens] : []))).toEqual([
+  expect(rows.flatMap(({ opens }) => (opens?.name === 'provider' ? [opens] : []))).toMatchObject([
     { paymentCategory: 'Lipa Namba', providers: ['Voda Lipa', 'Tigo Lipa', 'Halotel', 'Selcom pay'] },
     { paymentCategory: 'Mobile Money', providers: ['Airtel Money', 'M-Pesa', 'Mixx by Yas', 'Halotel'] },
     {

@@ -8,6 +8,8 @@ import {
 } from '@/constants/payment-methods'
 import type { LocationPosPolicy, PosPolicyAction, PosRuntimeDecision } from '@/types/pos-policy'
 
+import type { PickerView } from './picker/views'
+
 interface PolicyNow {
   decision: PosRuntimeDecision
   policy: LocationPosPolicy
@@ -35,8 +37,8 @@ export interface PaymentRow {
   isComingSoon?: boolean
   /** It leads nowhere while offline, and looks so. */
   hasNoChevron?: boolean
-  /** The list in which the choice goes on. Without one, the row's title is what was paid with. */
-  opens?: 'more' | { paymentCategory: string; providers: string[] }
+  /** The view in which the choice goes on. Without one, the row's title is what was paid with. */
+  opens?: PickerView
 }
 
 interface Offer {
@@ -45,12 +47,16 @@ interface Offer {
   preferences: PaymentPreferences
   allowed: ReturnType<typeof allowedPayments>
   isOnline: boolean
+  /** This build has the settings of the Kenyan gateway. */
+  hasKenyanGateway?: boolean
 }
 
 /** What a sale can be paid with besides cash. */
-export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer): PaymentRow[] {
+export function paymentRows(offer: Offer): PaymentRow[] {
+  const { countryId, preferences, allowed, isOnline, hasKenyanGateway = false } = offer
   const isOffered = (id: PaymentMethodId) => preferences[id].enabled
   const isKenya = countryId === 'KE'
+  const kenyan = kenyaMobileMoney.filter(isOffered).map((id) => (id === 'airtelKenya' ? 'airtel' : 'mpesa'))
 
   const listRow = (
     title: string,
@@ -60,7 +66,14 @@ export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer
     ids: PaymentMethodId[],
   ): PaymentRow | false => {
     const providers = ids.filter(isOffered).map((id) => defaultPaymentPreferences[id].name)
-    return providers.length > 0 && { title, icon, isEnabled, opens: { paymentCategory, providers } }
+    return (
+      providers.length > 0 && {
+        title,
+        icon,
+        isEnabled,
+        opens: { name: 'provider', paymentCategory, providers },
+      }
+    )
   }
 
   const rows: (PaymentRow | false)[] = [
@@ -73,16 +86,17 @@ export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer
       icon: 'phone-portrait-outline',
       isEnabled: allowed.cardOnline,
       hasNoChevron: !isOnline,
-      opens: { paymentCategory: 'Mobile Money', providers: TANZANIA_PUSH_PROVIDERS },
+      opens: { name: 'provider', paymentCategory: 'Mobile Money', providers: TANZANIA_PUSH_PROVIDERS },
     },
     listRow('Card', 'card-outline', allowed.card, 'Card Payments', card),
     isKenya &&
-      kenyaMobileMoney.some(isOffered) && {
+      kenyan[0] !== undefined && {
         title: 'Mobile Money',
         subtitle: 'Airtel Kenya and M-Pesa Kenya',
         icon: 'phone-portrait-outline',
-        isEnabled: false,
-        isComingSoon: true,
+        isEnabled: hasKenyanGateway && allowed.cardOnline,
+        isComingSoon: !hasKenyanGateway,
+        opens: { name: 'mobileMoney', provider: kenyan[0], providers: kenyan },
       },
     !isKenya && listRow('Delivery', 'bicycle-outline', true, 'Delivery Service', deliveryService),
     isOffered('complimentary') && { title: 'Complimentary', icon: 'heart-outline', isEnabled: true },
@@ -93,7 +107,7 @@ export function paymentRows({ countryId, preferences, allowed, isOnline }: Offer
       isEnabled: false,
       isComingSoon: true,
     },
-    { title: 'More', icon: 'ellipsis-horizontal', isEnabled: true, opens: 'more' },
+    { title: 'More', icon: 'ellipsis-horizontal', isEnabled: true, opens: { name: 'more' } },
   ]
   return rows.filter((row) => row !== false)
 }

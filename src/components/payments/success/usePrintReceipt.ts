@@ -1,22 +1,32 @@
-import { useState } from 'react'
-
 import { Colors } from '@/constants/Colors'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { printKitchenTicket, printThermalReceipt, savePrintRecord } from '@/services/app/checkout/print-sale'
+import type { Recording } from '@/services/app/checkout/recording'
+import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
 import { showToast } from '@/services/domain/app-functions'
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
+import { showAlert } from '@/services/platform/device/alert'
 import { sharePdf } from '@/services/platform/device/print'
+import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 import { useUserProfile } from '@/store/useAppStore'
 
-import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
-import type { HandedOverPayment, RecordedSale } from '@/services/app/checkout/record-payment'
-import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
+const NO_PRINTER = [
+  'No Printer Connected',
+  'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
+] as const
 
-/** For the customer: the whole sale, or what was paid now while more is due. */
-export function usePrintReceipt(handedOver: HandedOverPayment, sale?: RecordedSale) {
+const showFailure = (text: string) => showToast(text, true, Colors.light.error)
+
+/** A print goes on when the cashier has left for the next sale, and its outcome is told there. */
+export function usePrintReceipt({ handedOver, progress }: Recording) {
   const formatMoney = useCurrencyFormatter()
   const business = useUserProfile()
-  const [isPrinting, setPrinting] = useState(false)
 
-  async function print() {
+  /** For the customer: the whole sale, or what was paid now while more is due. */
+  async function sharePage() {
+    const { sale } = progress.getState()
     const serverName = await resolvePaymentServerName(sale?.payment ?? null)
     const partAlone = { cartItems: [], reference: '' }
     const receipt = { ...handedOver, ...(sale ?? partAlone), business, serverName, now: new Date() }
@@ -24,16 +34,54 @@ export function usePrintReceipt(handedOver: HandedOverPayment, sale?: RecordedSa
     if (await sharePdf(buildSuccessReceiptHtml(receipt, formatMoney))) showToast('PDF receipt generated')
   }
 
-  async function handlePrintPDF() {
-    setPrinting(true)
-    try {
-      await print()
-    } catch (error) {
+  const handlePrintPDF = () =>
+    sharePage().catch((error) => {
       console.error('[PaymentSuccess] Error printing PDF:', error)
-      showToast('Failed to generate PDF receipt', true, Colors.light.error)
-    } finally {
-      setPrinting(false)
-    }
+      showFailure('Failed to generate PDF receipt')
+    })
+
+  const offerPdf = (title: string, message: string, label: string) =>
+    showAlert(title, message, [
+      { text: 'Cancel', style: 'cancel' },
+      { text: label, onPress: () => void handlePrintPDF() },
+    ])
+
+  async function printReceipt() {
+    if (!(await ThermalPrinterService.hasConnectedPrinter()))
+      return offerPdf(...NO_PRINTER, 'Print PDF Instead')
+    await printThermalReceipt(handedOver, progress.getState().sale)
+    // Read anew: the backend may have answered during the print.
+    void savePrintRecord(progress.getState())
+    showToast('Receipt printed successfully')
   }
-  return { isPrinting, handlePrintPDF }
+
+  function handlePrintReceipt() {
+    if (printersUnavailableReason) return handlePrintPDF()
+    return printReceipt().catch((error) => {
+      console.error('[PaymentSuccess] Error in print process:', error)
+      offerPdf(
+        'Thermal print failed',
+        'Could not print on the thermal printer. You can print/share the HTML/PDF receipt instead.',
+        'Print PDF',
+      )
+    })
+  }
+
+  async function printTicket() {
+    if (!(await ThermalPrinterService.hasConnectedPrinter()))
+      return showAlert(NO_PRINTER[0], printersUnavailableReason ?? NO_PRINTER[1])
+    const result = await printKitchenTicket(handedOver, progress.getState().sale)
+    if (result.status === 'printed') showToast('Ticket sent to printer')
+    else if (result.status === 'failed') showFailure(describePrintFailure(result.departments))
+    else if (result.reason === 'duplicate') showToast('Ticket was already sent to printer')
+    else showToast('No items to print on the ticket')
+  }
+
+  const handlePrintTicket = () =>
+    printTicket().catch((error) => {
+      console.error('[PaymentSuccess] Error printing ticket:', error)
+      showFailure(describePrintFailure([]))
+    })
+
+  return { handlePrintReceipt, handlePrintTicket }
 }

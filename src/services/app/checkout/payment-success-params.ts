@@ -19,6 +19,8 @@ export interface PaymentSuccessParams {
   discountId?: string
   source?: string
   change?: string
+  /** The cashier's, of a payment that is still to be recorded. */
+  note?: string
   snippePaymentReference?: string
   snippeSessionReference?: string
   snippeCheckoutUrl?: string

@@ -69,7 +69,7 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
     const reference = handedOver.reference || generateUniqueReference()
     return saleOf(await storeCashPaymentInfo({ ...details, reference }))
   }
-  const byHand = { paymentType, selectedNetwork: paymentMethod, note: paid?.note }
+  const byHand = { paymentType, selectedNetwork: paymentMethod, note: paid?.note ?? handedOver.note }
   return saleOf(await recordMorePaymentOption({ ...details, ...byHand, isOnline: await isDeviceOnline() }))
 }
 
@@ -88,13 +88,16 @@ async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: Ha
 
 /** Null while other parts are due. */
 async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale | null> {
-  const { paymentType, paymentMethod, clientTxnId } = handedOver
-  await assertPartAllowed(handedOver)
+  const { paymentType, paymentMethod, note, snippePaymentReference } = handedOver
+  // A push has committed its part as soon as it was paid.
+  const clientTxnId = snippePaymentReference ? clientTxnIdOf(snippePaymentReference) : handedOver.clientTxnId
+  await assertPartAllowed({ ...handedOver, clientTxnId })
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({
     paymentType,
     paymentMethod: paymentMethod || paymentType,
     selectedNetwork: paymentMethod,
+    note,
     clientTxnId,
   })
   if (split.hasNextPart()) return null

@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
 
@@ -12,6 +13,8 @@ import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
 import { openSnippeCheckout } from './snippe-payment'
+import { markPushesSurplus } from './snippe-push/kept-pushes'
+import { findSaleId } from './snippe-push/sale-id'
 
 export interface Progress {
   step: 'recording' | 'part paid' | 'recorded' | 'failed'
@@ -43,6 +46,8 @@ export function createRecording(
   const isOfCart = (paid: CartLine) => sold.some((line) => line.id === paid.id)
   // A split may be that of an earlier sale, paid to its end while the next customer's goods lie in the cart.
   const isCartPaid = pending !== 'split' || cartItems.length === 0 || cartItems.some(isOfCart)
+  const saleId = findSaleId(cartItems, cart)
+  const splitId = pending === 'split' ? useSplitPaymentStore.getState().checkoutSessionId : null
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
   let isShown = false
 
@@ -52,6 +57,7 @@ export function createRecording(
   }
 
   function finish(sale: RecordedSale) {
+    if (progress.getState().step !== 'recorded') markPushesSurplus(saleId, splitId)
     reach({ step: 'recorded', sale })
     // Whichever way the cashier leaves, what is paid must not be charged again. The next cart is left alone.
     if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()

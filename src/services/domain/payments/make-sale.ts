@@ -6,7 +6,10 @@ import { getNetworkStatus } from '@/services/platform/network-probe'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { findTicketIdOf, operatorId, showTicketPaid } from '../cart/ticket-payment'
 import { getCurrentLocationId } from '../location-fallback-service'
+import { renumberTicketPayment } from '../ticket-service/completion'
+import { requestTicketSync } from '../ticket-service/copies'
 import { type PaymentAttributionOverride, resolvePaymentTeamContext } from './attribution'
 import { storeOfflinePayment } from './offline-payment-store'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
@@ -33,6 +36,8 @@ export interface SaleDetails {
   customerId?: string | null
   discountAmount?: number
   discountId?: string | null
+  /** The open ticket that is completed with the sale. Left out, it is the one that the lines name. */
+  ticketId?: string | null
   /** False when the caller knows that the backend is out of reach. */
   isOnline?: boolean
   attribution?: PaymentAttributionOverride | null
@@ -59,6 +64,8 @@ interface Sale extends SaleDetails {
     payment_method: string
     [column: string]: unknown
   }
+  /** What listeners hear besides the sale's id. */
+  announced?: { creditSale?: boolean; provider?: string }
   /** Throws unless this register may take the payment now. */
   assertAllowed?: () => Promise<void>
 }
@@ -85,6 +92,8 @@ function soldItemsOf({ cartItems = [], payment }: Sale): SaleLine[] {
   return items
 }
 
+const ticketIdOf = ({ ticketId, cartItems }: Sale): string | null => ticketId ?? findTicketIdOf(cartItems)
+
 async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Promise<RecordedPayment> {
   const { isMoneyTaken } = sale
   const userId = origin.userId ?? (await getCurrentUserId())
@@ -107,24 +116,26 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     location_id: origin.locationId,
   }
   const items = soldItemsOf(sale)
+  const ticketId = ticketIdOf(sale)
+  const ticket = ticketId ? { ticketId, completedBy: operatorId() } : undefined
   try {
-    return await storeOfflinePayment(row, items, { isMoneyTaken })
+    return await storeOfflinePayment(row, items, { isMoneyTaken, ticket })
   } catch (error) {
     if (getCachedUserId() === userId) throw error
     // A sign-out has taken the catalog away meanwhile, and with it the screen on which the cashier could try again.
-    return storeOfflinePayment(row, items, { isMoneyTaken: true })
+    return storeOfflinePayment(row, items, { isMoneyTaken: true, ticket })
   }
 }
 
 const ANNOUNCE_AFTER_MS = 500
 
 /** Answers the backend's payment; the one kept here when the backend does not take it. */
-async function sendAndAnnounce(kept: RecordedPayment, { tag, payment }: Sale): Promise<RecordedPayment> {
+async function sendAndAnnounce(kept: RecordedPayment, { tag, announced }: Sale): Promise<RecordedPayment> {
   try {
     const sent = await sendSale(kept)
-    const details = payment.api_source === 'CREDIT_SALE' ? { creditSale: true } : {}
     setTimeout(
-      () => appEvents.emit('TRANSACTION_CREATED', { paymentId: sent.id, timestamp: Date.now(), ...details }),
+      () =>
+        appEvents.emit('TRANSACTION_CREATED', { paymentId: sent.id, timestamp: Date.now(), ...announced }),
       ANNOUNCE_AFTER_MS,
     )
     void sendEarlierSales()
@@ -148,6 +159,16 @@ async function finishSale(kept: RecordedPayment, sale: Sale): Promise<RecordedPa
   return Promise.race([sent, answerWithoutBackend()])
 }
 
+/** After its sale, so that the ticket's note can name the payment as the backend does. */
+async function sendTicketCompletion(ticketId: string, kept: RecordedPayment, sent: RecordedPayment) {
+  if (!sent.isLocal) {
+    await renumberTicketPayment(ticketId, kept.id, sent.id).catch((error) =>
+      console.warn("[payments-service] The ticket keeps this device's payment number:", error),
+    )
+  }
+  requestTicketSync()
+}
+
 const keeping = createSingleFlight<RecordedPayment>()
 const sending = createSingleFlight<RecordedPayment>()
 
@@ -158,8 +179,12 @@ export async function makeSale(sale: Sale): Promise<RecordedPayment> {
     (sale.clientTxnId ? await findKeptSale(clientTxnId) : null) ?? keepSale(sale, clientTxnId, origin)
   try {
     const kept = await keeping.run(keepOnce, clientTxnId)
+    const ticketId = ticketIdOf(sale)
+    if (ticketId) showTicketPaid(ticketId)
     sale.onKept?.(kept)
-    return await sending.run(() => finishSale(kept, sale), clientTxnId)
+    const sent = await sending.run(() => finishSale(kept, sale), clientTxnId)
+    if (ticketId) await sendTicketCompletion(ticketId, kept, sent)
+    return sent
   } catch (error) {
     console.error(`[${sale.tag}]`, error)
     throw error

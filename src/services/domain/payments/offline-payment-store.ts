@@ -1,9 +1,11 @@
+import { keepTicketCompletion, type PaidTicket } from '@/services/domain/ticket-service/completion'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { maskPhone } from '@/utils/mask-phone'
 
 import { type OfflinePayment, toPaymentItemRow, toPaymentRow } from './offline-payment-rows'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
@@ -26,8 +28,9 @@ function startLog() {
 type Log = ReturnType<typeof startLog>
 
 async function storePayment(tx: SqliteConnection, row: OfflinePayment, log: Log): Promise<number> {
-  // The callback address holds a secret.
-  log.note('info', 'insert payment', { ...row, callback: undefined })
+  // The callback address holds a secret, and a gateway's metadata the payer's number.
+  const mobile_no = String(row.mobile_no).replace(/.*\d.*/, maskPhone)
+  log.note('info', 'insert payment', { ...row, mobile_no, callback: undefined, provider_metadata: undefined })
   try {
     const id = await insertPayment(tx, row)
     log.note('info', 'payment inserted', { id })
@@ -57,14 +60,20 @@ const madeHere = (table_name: string, data: { id: string | number }): LocalChang
   ...{ table_name, record_id: data.id, operation: 'insert', data },
 })
 
+interface Circumstances {
+  isMoneyTaken?: boolean
+  /** The open ticket that the sale pays. */
+  ticket?: Omit<PaidTicket, 'paymentId'>
+}
+
 /**
- * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock and the way of all of
- * them to the backend, or nothing. Throws when it is not kept.
+ * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock, its closed ticket
+ * and the way of all of them to the backend, or nothing. Throws when it is not kept.
  */
 export async function storeOfflinePayment(
   payment: OfflinePayment,
   cartLines: readonly SaleLine[] = [],
-  { isMoneyTaken = false } = {},
+  { isMoneyTaken = false, ticket }: Circumstances = {},
 ): Promise<RecordedPayment> {
   const log = startLog()
   const now = new Date()
@@ -80,6 +89,7 @@ export async function storeOfflinePayment(
       const made = [madeHere('payments', { ...row, id: paymentId })]
       await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
       await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now, isMoneyTaken })
+      if (ticket) await keepTicketCompletion(tx, { ...ticket, paymentId })
       await log.write(tx)
       return paymentId
     })

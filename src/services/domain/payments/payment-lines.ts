@@ -12,7 +12,7 @@ type Fields =
   | 'modifiers'
 
 /** A sold line as its caller holds it: from the cart, a ticket, the history or a hand-over. */
-export type SaleLine = { readonly [Field in Fields]?: unknown }
+export type SaleLine = { readonly [Field in Fields]?: unknown } & { readonly ticketId?: string }
 
 export interface NormalizedSaleLine {
   item_id?: string

@@ -1,6 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 
+import { settings } from '@/constants/settings'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabaseUrl } from '@/services/platform/supabase'
 
@@ -70,9 +71,6 @@ export const clientTxnIdOf = (reference: string): string =>
 
 // What the mobile-money gateway wants to see
 
-/** The name by which it knows the business. */
-const gatewayClientUsername = 'register'
-
 export const formatDate = (date: Date): string =>
   [
     String(date.getDate()).padStart(2, '0'),
@@ -86,9 +84,13 @@ export const generateHash = (username: string, date: Date): string =>
 /** For one payment: the gateway must be given the very `callback` that is stored, whose token proves its calls. */
 export const gatewayColumns = (now: Date) => ({
   callback: `${supabaseUrl}/functions/v1/payment-callback?token=${randomUUID()}`,
-  hash: generateHash(gatewayClientUsername, now),
-  client_username: gatewayClientUsername,
+  hash: generateHash(settings.gatewayClientUsername, now),
+  client_username: settings.gatewayClientUsername,
 })
+
+/** The column holds whole numbers, while a gateway may answer with any text. */
+export const toResponseCode = (code: unknown): number | null =>
+  /^-?\d{1,9}$/.test(String(code)) ? Number(code) : null
 
 // Payments that the shop takes by itself and only notes here
 

@@ -194,6 +194,7 @@ export function storeCreditSalePayment(sale: CreditSale): Promise<RecordedPaymen
     ...sale,
     amount: total,
     tag: 'storeCreditSalePayment',
+    announced: { creditSale: true },
     payment: {
       ...takenHere,
       reference,

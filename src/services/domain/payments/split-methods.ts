@@ -4,6 +4,7 @@ export interface SplitPaymentPart {
   paymentType?: string
   paymentMethod?: string
   selectedNetwork?: string
+  note?: string
 }
 
 const displayLabels = [
@@ -51,6 +52,7 @@ export const splitSummary = (total: number, parts: readonly SplitPaymentPart[]):
         paymentMethod: normalizeSplitPaymentMethod(part),
         selectedNetwork: part.selectedNetwork,
         displayMethod: getSplitPaymentDisplayLabel(part),
+        note: part.note,
       })),
     },
   })

@@ -117,3 +117,47 @@ test.each<{ why: string; receipt: Partial<SuccessReceipt>; has: string[]; lacks?
   expect(lines).toEqual(expect.arrayContaining(has))
   if (lacks) expect(lines.join()).not.toContain(lacks)
 })
+
+const taxed = (totalPrice: number, ...taxes: [name: string, amount: number, method?: string][]) =>
+  ({
+    ...soda,
+    totalPrice,
+    taxDetails: taxes.map(([name, amount, method = 'additive']) => ({ name, amount, method })),
+  }) as CartLine
+
+test.each([
+  {
+    why: 'added tax has its row',
+    receipt: { cartItems: [taxed(30, ['Levy', 3]), taxed(10, ['Levy', 1])], amount: 44 },
+    rows: ['SUBTOTAL: | $40', 'LEVY: | $4'],
+  },
+  {
+    why: 'the discount is the one that was given',
+    receipt: { cartItems: [taxed(8160, ['Levy', 216])], discount: 6000, amount: 2376 },
+    rows: ['SUBTOTAL: | $8160', 'DISCOUNT: | -$6000', 'LEVY: | $216'],
+  },
+  {
+    why: 'inclusive tax adds nothing',
+    receipt: { cartItems: [taxed(118, ['VAT', 18, 'inclusive'])], amount: 118 },
+    rows: ['SUBTOTAL: | $118'],
+  },
+  {
+    why: 'no cent is lost in rounding',
+    receipt: { cartItems: [taxed(10.1, ['City', 0.404], ['State', 0.404])], amount: 10.908 },
+    rows: ['SUBTOTAL: | $10.1', 'CITY: | $0.4', 'STATE: | $0.41'],
+  },
+  {
+    why: 'no more is taken off than there is',
+    receipt: { cartItems: [taxed(100)], discount: 250, amount: 0 },
+    rows: ['SUBTOTAL: | $100', 'DISCOUNT: | -$100'],
+  },
+  {
+    why: 'lines that do not name their tax',
+    receipt: { discount: 20, amount: 88 },
+    rows: ['SUBTOTAL: | $100', 'DISCOUNT: | -$20', 'TAX: | $8'],
+  },
+])('the sums add up: $why', ({ receipt, rows }) => {
+  const lines = print(receipt)
+  const sums = lines.slice(lines.indexOf(rows[0]!))
+  expect(sums.slice(0, sums.indexOf('='.repeat(48)))).toEqual(rows)
+})

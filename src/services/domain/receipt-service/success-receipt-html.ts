@@ -3,6 +3,9 @@ import { addressOf } from '@/services/domain/receipt-service/receipt-data'
 import type { CartLine } from '@/types/cart'
 import type { BusinessProfile } from '@/types/profile'
 
+import { centred, plain, receiptDate, row, rule } from './html-rows'
+import { receiptSumsOf } from './receipt-sums'
+
 export interface SuccessReceipt {
   business: BusinessProfile | null
   reference: string
@@ -12,6 +15,8 @@ export interface SuccessReceipt {
   customerPhone?: string
   cartItems: CartLine[]
   amount: number
+  /** Of the whole cart. */
+  discount?: number
   paymentType: string
   paymentMethod: string
   change: number
@@ -20,21 +25,6 @@ export interface SuccessReceipt {
 }
 
 type FormatMoney = (amount: number) => string
-
-// All that a customer reads goes through these, so that no name can be taken for markup.
-
-const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
-
-const centred = (text: string, look = ''): string =>
-  text && `<div class="centred ${look}">${escapeHtml(text)}</div>`
-
-const plain = (text: string, look = ''): string => `<div class="${look}">${escapeHtml(text)}</div>`
-
-const row = (left: string, right: string, look = ''): string =>
-  `<div class="row ${look}"><span>${escapeHtml(left)}</span><span>${escapeHtml(right)}</span></div>`
-
-const rule = (mark: string): string => `<div class="rule">${mark.repeat(48)}</div>`
 
 const STYLE = `
   @page { size: 80mm auto; margin: 0 }
@@ -57,14 +47,13 @@ function lineRows(line: CartLine, formatMoney: FormatMoney): string[] {
   ]
 }
 
-function sumRows({ cartItems, amount }: SuccessReceipt, formatMoney: FormatMoney): string[] {
+function sumRows({ cartItems, amount, discount: given }: SuccessReceipt, formatMoney: FormatMoney): string[] {
   if (cartItems.length === 0) return []
-  const subtotal = cartItems.reduce((sum, { totalPrice = 0 }) => sum + totalPrice, 0)
-  const discount = subtotal - amount
+  const { subtotal, discount, addedTaxes } = receiptSumsOf(cartItems, amount, given)
   return [
     row('SUBTOTAL:', formatMoney(subtotal)),
-    // Less is what adding up fractions leaves.
-    discount >= 0.005 ? row('DISCOUNT:', `-${formatMoney(discount)}`) : '',
+    discount > 0 ? row('DISCOUNT:', `-${formatMoney(discount)}`) : '',
+    ...addedTaxes.map((tax) => row(`${tax.name.toUpperCase()}:`, formatMoney(tax.amount))),
   ]
 }
 
@@ -76,9 +65,6 @@ function changeRows({ amount, change }: SuccessReceipt, formatMoney: FormatMoney
 /** The sale as a page for an 80 mm roll. */
 export function buildSuccessReceiptHtml(receipt: SuccessReceipt, formatMoney: FormatMoney): string {
   const { business, reference, now, customerName, customerPhone, cartItems, amount } = receipt
-  const date = now.toLocaleString('en-US', {
-    ...{ year: 'numeric', month: 'long', day: 'numeric', hour: '2-digit', minute: '2-digit' },
-  })
   const parts = [
     centred((business?.business_name || 'Your Business').toUpperCase(), 'bold large'),
     centred(business?.username || 'Business Owner'),
@@ -86,7 +72,7 @@ export function buildSuccessReceiptHtml(receipt: SuccessReceipt, formatMoney: Fo
     business?.mobile_number ? centred(`Tel: ${business.mobile_number}`) : '',
     rule('='),
     centred(`RECEIPT #${reference.slice(0, 32).slice(-8).toUpperCase()}`),
-    centred(date, 'small'),
+    centred(receiptDate(now), 'small'),
     ...(customerName
       ? [plain(`Customer: ${customerName}`), customerPhone ? plain(`Phone: ${customerPhone}`, 'small') : '']
       : []),

@@ -1,16 +1,17 @@
 import { parseJsonRecord } from '@/utils/json'
 import { pause } from '@/utils/time'
 
+import { fetchFromGateway } from '../gateway-fetch'
+
 type Json = Record<string, unknown>
 
 export const MAX_IDEMPOTENCY_KEY = 30
 
 const RETRYABLE = [429, 500, 503]
+/** Said by a proxy that has had no answer. */
+const UNANSWERED = [502, 504]
 const RETRIES = 2
 const FIRST_RETRY_MS = 400
-
-// A request over a dead link would never end by itself, and the cashier would wait for a customer who cannot pay.
-const GIVE_UP_MS = 30_000
 
 const isRecord = (value: unknown): value is Json =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -31,25 +32,18 @@ export function parseSnippeError(answer: Json | null, httpStatus: number): strin
     : `Snippe error (${code}/${errorCode}): ${message}`
 }
 
-async function send(url: string, request: RequestInit): Promise<{ status: number; answer: Json | null }> {
-  const abort = new AbortController()
-  const timer = setTimeout(() => abort.abort(), GIVE_UP_MS)
-  try {
-    const response = await fetch(url, { ...request, signal: abort.signal })
-    return { status: response.status, answer: parseJsonRecord(await response.text()) }
-  } catch (error) {
-    throw abort.signal.aborted ? new Error('Snippe did not answer in time.') : error
-  } finally {
-    clearTimeout(timer)
-  }
-}
+/** The gateway itself has said no. After any other failure it may have done what it was asked. */
+export class SnippeRefusal extends Error {}
 
 /** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
 export async function fetchSnippeJson(url: string, request: RequestInit, wait = pause): Promise<Json | null> {
   for (let attempt = 0; ; attempt++) {
-    const { status, answer } = await send(url, request)
-    if (status >= 200 && status < 300) return answer
-    if (attempt === RETRIES || !RETRYABLE.includes(status)) throw new Error(parseSnippeError(answer, status))
+    const { ok, status, text } = await fetchFromGateway(url, request, 'Snippe')
+    const answer = parseJsonRecord(text)
+    if (ok) return answer
+    if (UNANSWERED.includes(status)) throw new Error(parseSnippeError(answer, status))
+    if (attempt === RETRIES || !RETRYABLE.includes(status))
+      throw new SnippeRefusal(parseSnippeError(answer, status))
     await wait(FIRST_RETRY_MS * 2 ** attempt)
   }
 }

@@ -1,0 +1,121 @@
+import { expect, test, type Page } from '@playwright/test'
+
+import { serviceRoleKey } from '../local-backend/tokens'
+import { startSnippe } from '../test/snippe-gateway'
+import { itemButton } from './shop'
+import { openStockedShop } from './stocked-shop'
+import { expectNoSale, openCart, tapButton, tapItem } from './till'
+
+const soda = { name: 'Soda', price: 3000, stock: 10 }
+
+async function charge(page: Page) {
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await tapButton(page, /^Charge /)
+}
+
+async function payWith(page: Page, rows: (string | RegExp)[], next = 'New Sale') {
+  for (const row of rows) await tapButton(page, row)
+  await expect(page.getByText('Payment Successful')).toBeVisible()
+  await tapButton(page, next)
+}
+
+/** Only an operator may enter a gateway's settings. */
+async function enterSettings(page: Page, row: object) {
+  const url = await page.evaluate('REGISTER_SETTINGS.supabaseUrl')
+  const headers = { apikey: serviceRoleKey, authorization: `Bearer ${serviceRoleKey}` }
+  await expect(
+    await page.request.post(`${url}/rest/v1/payment_provider_settings`, { headers, data: row }),
+  ).toBeOK()
+}
+
+const kinds = [
+  { rows: ['Cash'], api_source: 'TERMINAL', payment_method: 'cash' },
+  { rows: ['Lipa Namba', /^Voda Lipa/], api_source: 'LIPA_NAMBA', payment_method: 'Voda Lipa' },
+  { rows: ['Card', /^CRDB/], api_source: 'CARD_PAYMENT', payment_method: 'CRDB' },
+  { rows: ['Delivery', /^Piki/], api_source: 'DELIVERY_SERVICE', payment_method: 'Piki' },
+  { rows: ['Complimentary'], api_source: 'COMPLIMENTARY', payment_method: 'complimentary' },
+  { rows: ['More', 'Cheque'], api_source: 'CHEQUE', payment_method: 'cheque' },
+  { rows: ['More', 'Gift Card'], api_source: 'GIFT_CERTIFICATE', payment_method: 'Gift or Certificate' },
+  { rows: ['More', 'Other'], api_source: 'OTHER', payment_method: 'others' },
+]
+
+test('one sale by each kind that is recorded by hand', async ({ page }) => {
+  test.slow()
+  const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
+  await openRegister()
+  for (const { rows } of kinds) {
+    await charge(page)
+    await payWith(page, rows)
+  }
+  await expect
+    .poll(() => read('payments', 'amount,api_source,payment_method'))
+    .toEqual(kinds.map(({ api_source, payment_method }) => ({ amount: 3000, api_source, payment_method })))
+  await expect.poll(() => stockOf('Soda')).toMatchObject({ left: 2 })
+})
+
+test('a split over three kinds is one sale', async ({ page }) => {
+  const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
+  await openRegister()
+  await charge(page)
+  await payWith(page, ['Split amount', '3', 'Cash'], 'Continue')
+  await payWith(page, ['Card', /^NMB/], 'Continue')
+  await expect(page.getByText('Final part')).toBeVisible()
+  await payWith(page, ['Lipa Namba', /^Tigo Lipa/])
+  await expectNoSale(page)
+
+  const parts = ['cash', 'NMB', 'Tigo Lipa'].map((payment_method) => ({ amount: 1000, payment_method }))
+  await expect
+    .poll(() => read('payments', 'amount,api_source,payment_parts(amount,payment_method)'))
+    .toEqual([{ amount: 3000, api_source: 'SPLIT', payment_parts: expect.arrayContaining(parts) }])
+  await expect.poll(() => stockOf('Soda')).toEqual({ left: 9, sold: [1] })
+})
+
+test('a push is one sale, also when the page is killed while it waits', async ({ page }) => {
+  test.slow()
+  const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
+  const gateway = await startSnippe()
+  const [owner] = await read('pos_locations', 'user_id')
+  await enterSettings(page, { ...gateway.settings, ...(owner as object) })
+  await openRegister()
+  async function push(count: number) {
+    await charge(page)
+    await tapButton(page, /^Mobile Money/)
+    await tapButton(page, /^M-Pesa/)
+    await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
+    await tapButton(page, 'Record Payment')
+    // Its status is being asked for.
+    await expect.poll(() => gateway.requests.some(({ path }) => path.endsWith(`-${count}`))).toBe(true)
+  }
+
+  await push(1)
+  gateway.end('completed')
+  await expect(page.getByText('Payment Successful')).toBeVisible({ timeout: 15_000 })
+  await tapButton(page, 'New Sale')
+
+  await push(2)
+  await page.reload()
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+  gateway.end('completed')
+  await expect(page.getByText(/The sale is recorded/)).toBeVisible({ timeout: 15_000 })
+
+  expect(gateway.pushes).toHaveLength(2)
+  await expect
+    .poll(() => read('payments', 'response_desc'))
+    .toEqual(gateway.pushes.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
+  await expect.poll(() => stockOf('Soda')).toEqual({ left: 8, sold: [1, 1] })
+  await gateway.close()
+})
+
+test('a type that is switched off is not offered, after a restart too', async ({ page }) => {
+  const { openRegister } = await openStockedShop(page, [soda])
+  await openRegister()
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+  await page.goto('/payment-settings')
+  await page.getByRole('switch', { name: 'Complimentary' }).click()
+  await expect(page.getByRole('switch', { name: 'Complimentary' })).toHaveCount(2)
+  await page.goto('/')
+  await charge(page)
+  await expect(page.getByRole('button', { name: 'Delivery' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Complimentary' })).toHaveCount(0)
+})

@@ -1,0 +1,105 @@
+import { type KenyanGateway, resultOf, startKenyanGateway } from '@test/kenyan-gateway'
+import { answerAlert } from '@test/notices'
+import { goOffline, goOnline } from '@test/owner-session'
+import { fill, press, renderScreen } from '@test/render-screen'
+import { type Shop, signInToShop } from '@test/shop'
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartCustomer, CartLine } from '@/types/cart'
+
+import { MobileMoneyModal, MobileMoneyScreen } from './MobileMoneyModal'
+
+let gateway: KenyanGateway
+let shop: Shop
+beforeEach(async () => {
+  gateway = await startKenyanGateway()
+  shop = await signInToShop({ country_id: 'KE' })
+})
+afterEach(async () => {
+  await act(goOnline)
+  await gateway.close()
+})
+
+async function initiate(phone: string) {
+  await fill('Phone Number', phone)
+  await press('Initiate Payment')
+}
+const handedOver = ({ replace }: { replace: jest.Mock }) =>
+  findHandOver(replace.mock.calls[0]?.[0].params.id)?.params
+
+test("the customer's phone is asked, the sale recorded and handed over, and its refusal told later", async () => {
+  const log = jest.spyOn(console, 'log')
+  const customer = { first_name: 'Wanjiru', last_name: 'Kamau', phone_number: '0712345678' }
+  const customerId = await shop.add('customers', customer)
+  const { router, cart } = await renderScreen(<MobileMoneyModal amount={1500} customerId={customerId} />)
+  act(() => cart.getState().setSelectedCustomer({ ...customer, id: customerId } as CartCustomer))
+  await screen.findByText('Wanjiru Kamau')
+  gateway.answers.status = resultOf('1032')
+  await press('Initiate Payment')
+
+  expect(await answerAlert()).toMatchObject({
+    title: 'Payment Initiated',
+    message: expect.stringContaining('(254712345678)'),
+  })
+  const [sale] = await shop.read('payments')
+  expect(sale).toMatchObject({ amount: 1500, payment_method: 'Airtel Kenya', customer_id: customerId })
+  expect(handedOver(router)).toMatchObject({
+    ...{ amount: '1500', paymentMethod: 'Airtel Kenya', pending: 'mobile_money', reference: sale.reference },
+    ...{ customerName: 'Wanjiru Kamau', customerPhone: '254712345678', providerReference: 'TX-1' },
+  })
+  expect(JSON.stringify(log.mock.calls)).toContain('****5678')
+  expect(JSON.stringify(log.mock.calls)).not.toContain('712345678')
+
+  expect(await answerAlert()).toMatchObject({ title: 'Payment Not Completed' })
+  expect(await shop.read('payments')).toMatchObject([{ payment_status: 'failed' }])
+})
+
+test('what cannot be paid is refused, records nothing and can be tried again', async () => {
+  const { rerender } = await renderScreen(<MobileMoneyScreen />, { params: { provider: 'tigo' } })
+  await initiate('0712345678')
+  expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Invalid payment provider' })
+  expect(gateway.sent('pay')).toEqual([])
+
+  rerender(<MobileMoneyModal amount={1500} provider="mpesa" contentOnly />)
+  gateway.answers.pay = () => ({ status: 400, body: { message: 'No such wallet' } })
+  await initiate('0712345678')
+  expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'No such wallet' })
+  expect(await shop.read('payments')).toEqual([])
+
+  await act(async () => goOffline())
+  for (const [phone, title] of [
+    [' ', 'Phone Number Required'],
+    ['71234', 'Invalid Phone Number'],
+    ['712345678', 'No Internet Connection'],
+  ] as const) {
+    await initiate(phone)
+    expect(await answerAlert()).toMatchObject({ title })
+  }
+})
+
+test('during a split the push pays the part, once it is confirmed, and is no sale of its own', async () => {
+  const { router } = await renderScreen(<MobileMoneyScreen />)
+  act(() => useSplitPaymentStore.getState().startEqual(3000, 2, {}))
+  gateway.answers.status = resultOf('0')
+  await initiate('0712345678')
+  await answerAlert()
+  expect(router.replace).not.toHaveBeenCalled()
+  await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '1500', pending: 'split' }))
+  expect(await shop.read('payments')).toEqual([])
+  act(() => useSplitPaymentStore.getState().reset())
+})
+
+test("a push that is accepted late records its sale, and leaves the next customer's cart alone", async () => {
+  const { router, cart } = await renderScreen(<MobileMoneyModal amount={1500} />)
+  await initiate('0712345678')
+  act(() => cart.setState({ items: [{ id: 'next' } as CartLine] }))
+  await answerAlert()
+  gateway.answers.status = resultOf('0')
+  await waitFor(
+    async () => expect(await shop.read('payments')).toMatchObject([{ payment_status: 'completed' }]),
+    { interval: 500 },
+  )
+  expect(router.replace).not.toHaveBeenCalled()
+})

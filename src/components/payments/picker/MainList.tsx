@@ -1,0 +1,64 @@
+import { ScrollView } from 'react-native'
+
+import { Label } from '@/components/ui/Label'
+import { Column } from '@/components/ui/layout'
+import { useIsOnline } from '@/hooks/useIsOnline'
+import { isKenyanGatewayConfigured } from '@/services/domain/payments/kenya/gateway-service'
+import { useUserProfile } from '@/store/useAppStore'
+import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+
+import { AmountDue } from '../AmountDue'
+import { CashRow } from '../CashRow'
+import { OfflineBanner } from '../OfflineBanner'
+import { allowedPayments, type PaymentRow, paymentRows } from '../payment-rows'
+import { PaymentMethodRow } from '../PaymentMethodRow'
+
+interface MainListProps {
+  amount: number
+  onCash: () => void
+  onRow: (row: PaymentRow) => void
+}
+
+export function MainList({ amount, onCash, onRow }: MainListProps) {
+  const isOnline = useIsOnline()
+  const countryId = useUserProfile()?.country_id
+  const preferences = usePaymentPreferencesStore((state) => state.preferences)
+  const policyNow = usePosRuntimePolicyStore()
+  const allowed = allowedPayments(policyNow)
+  const isSplit = useSplitPaymentStore((split) => split.isActive)
+  const isLastPart = useSplitPaymentStore((split) => split.isLastPart())
+  const hasKenyanGateway = isKenyanGatewayConfigured()
+
+  return (
+    <ScrollView>
+      <Column gap="xs" padding="lg">
+        <AmountDue amount={amount} size="amountFontSizeLarge" />
+        {isSplit && (
+          <Label kind="strong" center>
+            {isLastPart ? 'Final part' : 'Payment 1 of multiple'}
+          </Label>
+        )}
+        <Label tone="muted" center>
+          Select Payment Type Below
+        </Label>
+      </Column>
+      {preferences.cash.enabled && <CashRow isEnabled={allowed.cash} onPress={onCash} />}
+      {!isOnline && (
+        <Column padding="md">
+          <OfflineBanner
+            message={
+              policyNow.decision.mode === 'offline-restricted'
+                ? 'Restricted offline mode: only approved offline payment methods are available.'
+                : 'You are offline. Online payment methods are unavailable.'
+            }
+          />
+        </Column>
+      )}
+      {paymentRows({ countryId, preferences, allowed, isOnline, hasKenyanGateway }).map((row) => (
+        <PaymentMethodRow key={row.title} row={row} onPress={() => onRow(row)} />
+      ))}
+    </ScrollView>
+  )
+}

@@ -1,0 +1,79 @@
+import { screen, waitFor } from '@testing-library/react-native'
+
+import { answerAlert } from '@test/notices'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { press, renderScreen } from '@test/render-screen'
+import { signInToShop } from '@test/shop'
+
+import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { printedPages } from '@/services/platform/device/print.node'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+
+import { PaymentSuccessScreen } from '../PaymentSuccessScreen'
+
+let printer: TestPrinter
+
+async function pay(params: PaymentSuccessParams = {}, business_type = 'Restaurant') {
+  const shop = await signInToShop({ business_type })
+  await ThermalPrinterService.savePrinterConnection(printer.record)
+  const { profiles, updateProfile } = usePrinterProfilesStore.getState()
+  for (const { id } of profiles) updateProfile(id, { enabled: true, assignedPrinterId: printer.record.id })
+  const cartItems = JSON.stringify([{ id: 'tea', name: 'Tea', quantity: 2, price: 2.25, totalPrice: 4.5 }])
+  const id = keepHandOver({ amount: '4.5', paymentMethod: 'Cash', pending: '1', cartItems, ...params })
+  const { router } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
+  await screen.findByText('Payment Successful')
+  return { shop, router }
+}
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  printer = await startPrinter()
+})
+afterEach(() => printer.switchOff())
+
+test('a shop prints the receipt, which leaves a print record', async () => {
+  const { shop } = await pay({}, 'Retail')
+  expect(screen.queryAllByText('Print Ticket').length).toBe(0)
+  await waitFor(async () => expect(await shop.read('receipts')).toHaveLength(1))
+  const [automatic] = await shop.read('receipts')
+  await press('Print Receipt')
+  await screen.findByText('Receipt printed successfully')
+  expect(printer.jobs).toEqual([expect.stringMatching(/OLIVE KITCHEN.*2x +Tea +\D+4\.50.*REZ\d{14}/s)])
+  await waitFor(async () =>
+    expect(await shop.read('receipts', { receipt_type: 'thermal' })).toMatchObject([
+      { payment_id: automatic.payment_id, receipt_data: { original_receipt_id: automatic.id } },
+    ]),
+  )
+})
+
+test('a dead printer does not hold up the next sale, and the cashier is offered the PDF', async () => {
+  const { shop, router } = await pay()
+  printer.refuse()
+  await press('Print Receipt')
+  await press('New Sale')
+  expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
+  expect(await answerAlert('Print PDF')).toMatchObject({ title: 'Thermal print failed' })
+  await waitFor(() => expect(printedPages).toHaveLength(1))
+  expect(await shop.read('receipts', { receipt_type: 'thermal' })).toEqual([])
+})
+
+test('"Print Ticket" says what became of the ticket', async () => {
+  await pay({ ticketName: 'Table 4' })
+  printer.refuse()
+  await press('Print Ticket')
+  await screen.findByText(/^Failed to print ticket/)
+  printer.refuse(0)
+  await press('Print Ticket')
+  await screen.findByText('Ticket sent to printer')
+  await press('Print Ticket')
+  await screen.findByText('Ticket was already sent to printer')
+  expect(printer.jobs).toEqual([expect.stringMatching(/Table 4.*2 x Tea/s)])
+})
+
+test('a sale without lines has no ticket to print', async () => {
+  await pay({ cartItems: '[]' })
+  await press('Print Ticket')
+  await screen.findByText('No items to print on the ticket')
+})

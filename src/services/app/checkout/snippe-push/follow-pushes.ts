@@ -1,0 +1,47 @@
+import { mayBeOnline } from '@/services/platform/online'
+import { messageOf } from '@/utils/errors'
+
+import { forgetPush, isAccepted, listPushes, type SnippePush } from './kept-pushes'
+import { settlePaidPush, type Till, waitingSheets } from './paid-push'
+import { isRefusal, POLL_EVERY_MS, readStatus } from './push-status'
+
+const MINUTE_MS = 60_000
+/** An older push is hardly ever paid, and is asked about once in `SELDOM` rounds. */
+const LIKELY_FOR_MS = 10 * MINUTE_MS
+const SELDOM = 60
+const GIVE_UP_AFTER_MS = 24 * 60 * MINUTE_MS
+
+const ageOf = ({ sentAt }: SnippePush) => Date.now() - sentAt
+
+async function check(push: SnippePush, till: Till): Promise<void> {
+  const status = isAccepted(push) ? await readStatus(push) : 'unknown'
+  if (waitingSheets.has(push.key)) return
+  if (isAccepted(push) && status === 'completed') await settlePaidPush(push, till)
+  else if (isRefusal(status) || ageOf(push) > GIVE_UP_AFTER_MS) forgetPush(push)
+}
+
+/** Asks once about the pushes that nobody waits for any more, and records those that were paid. Never throws. */
+export async function checkLeftPushes(till: Till, maxAgeMs = Infinity): Promise<void> {
+  const left = listPushes().filter((push) => !waitingSheets.has(push.key) && ageOf(push) < maxAgeMs)
+  if (left.length === 0 || !(await mayBeOnline())) return
+  for (const push of left) {
+    await check(push, till).catch((error) =>
+      console.warn(`[snippe-push] ${push.reference} is not settled yet: ${messageOf(error)}`),
+    )
+  }
+}
+
+/** For as long as the register is open, from when an interrupted split has been restored. Gives the way to stop. */
+export function followLeftPushes(till: Till): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isStopped = false
+  async function round(count: number) {
+    await checkLeftPushes(till, count % SELDOM === 0 ? Infinity : LIKELY_FOR_MS)
+    if (!isStopped) timer = setTimeout(() => void round(count + 1), POLL_EVERY_MS)
+  }
+  void round(0)
+  return () => {
+    isStopped = true
+    clearTimeout(timer)
+  }
+}

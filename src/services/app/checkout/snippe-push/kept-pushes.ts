@@ -1,0 +1,120 @@
+import { toCents } from '@/services/domain/cart/split-parts'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import type { PaymentAttributionOverride } from '@/services/domain/payments/attribution'
+import type { SaleOrigin } from '@/services/domain/payments/make-sale'
+import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
+import { getCachedUserId } from '@/services/platform/database/engine'
+import { kvStorage } from '@/services/platform/kv-storage'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
+
+// A customer may pay long after the cashier has stopped waiting. So every push is kept on this device, with its whole
+// sale, from before it leaves until it is known how it ended.
+
+export interface PushSale {
+  /** With a split, of the part. */
+  amount: number
+  cartItems: CartLine[]
+  paymentType: string
+  paymentMethod: string
+  paymentCategory?: string
+  source?: string
+  customerId?: string
+  customerName: string
+  customerEmail?: string | null
+  /** With the country's code. */
+  phone: string
+  discount?: number
+  discountId?: string
+  note?: string
+}
+
+export interface SnippePush {
+  /** Its idempotency key. */
+  key: string
+  sale: PushSale
+  saleId: string | null
+  request: SnippeMobileRequest
+  /** The gateway's, once it has answered. */
+  reference?: string
+  /** Epoch milliseconds. */
+  sentAt: number
+  origin: SaleOrigin
+  attribution: PaymentAttributionOverride | null
+  /** The part of a split that it pays. */
+  part: { splitId: string; index: number } | null
+  /** Its sale has been paid in another way meanwhile. */
+  isSurplus?: boolean
+}
+
+export type AcceptedPush = SnippePush & { reference: string }
+
+export const isAccepted = (push: SnippePush): push is AcceptedPush => Boolean(push.reference)
+
+// Not a scoped key: those go at a sign-out, which a refused session brings about at any moment.
+const storageKey = (userId: string | null) => `snippe-pushes:${userId}`
+
+export const listPushes = (userId = getCachedUserId()): SnippePush[] =>
+  kvStorage.getJSON<SnippePush[]>(storageKey(userId)) ?? []
+
+/** As it is now. None once it has ended, or while another account has the register. */
+export const findPush = ({ key }: SnippePush): SnippePush | undefined =>
+  listPushes().find((push) => push.key === key)
+
+function change({ origin }: SnippePush, edit: (pushes: SnippePush[]) => SnippePush[]): void {
+  kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
+}
+
+export function keepPush(push: SnippePush): void {
+  change(push, (pushes) => [...pushes.filter(({ key }) => key !== push.key), push])
+}
+
+export function updatePush(push: SnippePush, changes: Partial<SnippePush>): void {
+  change(push, (pushes) => pushes.map((kept) => (kept.key === push.key ? { ...kept, ...changes } : kept)))
+}
+
+export function forgetPush(push: SnippePush): void {
+  change(push, (pushes) => pushes.filter(({ key }) => key !== push.key))
+}
+
+export function findDuePart(): SnippePush['part'] {
+  const { isActive, checkoutSessionId: splitId, results } = useSplitPaymentStore.getState()
+  return isActive && splitId ? { splitId, index: results.length } : null
+}
+
+export function isPartDue({ part }: SnippePush): boolean {
+  const due = findDuePart()
+  return part?.splitId === due?.splitId && part?.index === due?.index
+}
+
+export const isPushOf = (push: SnippePush, saleId: string | null): boolean =>
+  saleId !== null && push.saleId === saleId
+
+const goodsOf = ({ cartItems }: PushSale) =>
+  cartItems
+    .map(({ variation_id, quantity }) => `${variation_id}:${quantity}`)
+    .sort()
+    .join()
+
+/** The earlier pushes for what is to be paid now. A restart empties the cart: rung up again, it is known by its phone. */
+export function listPushesFor(sale: PushSale, saleId: string | null): SnippePush[] {
+  const isRungUpAgain = ({ sale: earlier }: SnippePush) =>
+    earlier.phone === sale.phone &&
+    goodsOf(earlier) === goodsOf(sale) &&
+    findTicketIdOf(earlier.cartItems) === findTicketIdOf(sale.cartItems)
+  return listPushes().filter(
+    (push) =>
+      !push.isSurplus &&
+      isPartDue(push) &&
+      toCents(push.sale.amount) === toCents(sale.amount) &&
+      (push.part !== null || isPushOf(push, saleId) || isRungUpAgain(push)),
+  )
+}
+
+/** This sale, or this split, is paid. What another push may still bring for it is too much, and no second sale. */
+export function markPushesSurplus(saleId: string | null, splitId?: string | null, paidBy?: string): void {
+  for (const push of listPushes().filter(({ key }) => key !== paidBy)) {
+    if (isPushOf(push, saleId) || (splitId && push.part?.splitId === splitId))
+      updatePush(push, { isSurplus: true })
+  }
+}

@@ -1,0 +1,139 @@
+import { queryRecords } from '@/services/platform/database/records'
+import { readAllPages } from '@/services/platform/paged-read'
+import { supabase } from '@/services/platform/supabase'
+import type { Json } from '@/types/database'
+
+import { isLocalPaymentId } from './local-payment-id'
+import { announceChange } from './payment-changes'
+import { creditSaleColumns, difference } from './payment-record'
+import {
+  changeOnBackend,
+  changeOnDevice,
+  findKeptPayment,
+  fromKeptRow,
+  type PaymentRow,
+  requireOwner,
+} from './stored-payments'
+
+const OPEN = ['unpaid', 'partial']
+
+const ownPayments = (userId: string) =>
+  supabase
+    .from('payments')
+    .select(
+      `*, customer:customers(id, first_name, last_name, phone_number, email),
+       payment_items(id, quantity, price_per_unit, total_price, item:pos_items(id, name), variation:pos_variations(id, name))`,
+    )
+    .eq('user_id', userId)
+
+/** With its customer and lines when it comes from the backend. */
+export type StoredCreditSale = PaymentRow &
+  Partial<NonNullable<Awaited<ReturnType<typeof ownPayments>>['data']>[number]>
+
+/** Newest first. */
+export async function getCreditSales(isOnline = true, includeSettled = false): Promise<StoredCreditSale[]> {
+  const userId = await requireOwner()
+  if (!isOnline) {
+    const where = "user_id = ? AND api_source = 'CREDIT_SALE'"
+    const kept = (await queryRecords('payments', where, [userId], 'created_at DESC')).map(fromKeptRow)
+    return kept.filter((sale) => includeSettled || OPEN.includes(sale.payment_status ?? ''))
+  }
+  const { data, error } = await readAllPages(() => {
+    const all = ownPayments(userId).eq('api_source', 'CREDIT_SALE').order('created_at', { ascending: false })
+    return includeSettled ? all : all.in('payment_status', OPEN)
+  })
+  if (!error) return data
+  console.error('[getCreditSales] Error fetching credit sales:', error)
+  throw error
+}
+
+/** Null when this device is asked and has no such sale; one that the backend lacks is a failure. */
+export async function getCreditSaleById(
+  paymentId: number,
+  isOnline = true,
+): Promise<StoredCreditSale | null> {
+  const userId = await requireOwner()
+  if (!isOnline || isLocalPaymentId(paymentId)) return findKeptPayment(userId, { id: paymentId })
+  const { data, error } = await ownPayments(userId).eq('id', paymentId).single()
+  if (!error) return data
+  console.error('[getCreditSaleById] Error fetching credit sale:', error)
+  throw error
+}
+
+interface CreditMetadata {
+  total_amount?: number
+  amount_paid?: number
+  customer_note?: string
+  due_date?: string | null
+  payment_history?: Json[]
+}
+
+type Repayment = { amount: number; date: string; method: string; note: string }
+
+function repaidColumns({ amount, provider_metadata }: PaymentRow, repayment: Repayment) {
+  const before = (provider_metadata ?? {}) as CreditMetadata
+  const columns = creditSaleColumns({
+    total: before.total_amount ?? amount,
+    paid: difference(before.amount_paid ?? 0, -repayment.amount),
+    note: repayment.note,
+    dueDate: before.due_date ?? null,
+    date: repayment.date,
+  })
+  return {
+    ...columns,
+    provider_metadata: {
+      ...columns.provider_metadata,
+      customer_note: before.customer_note ?? '',
+      payment_history: [...(before.payment_history ?? []), repayment],
+    },
+  }
+}
+
+/** The backend knows what other registers were paid, so it is asked whichever side is to be changed. */
+async function readFromBackend(userId: string, paymentId: number): Promise<PaymentRow> {
+  const kept = isLocalPaymentId(paymentId) ? await findKeptPayment(userId, { id: paymentId }) : null
+  const by = kept ? { reference: kept.reference } : { id: paymentId }
+  const { data, error } = await supabase
+    .from('payments')
+    .select('*')
+    .match({ ...by, user_id: userId })
+    .single()
+  if (error) throw new Error('Payment not found', { cause: error })
+  return data
+}
+
+/** A repayment that has not left this device yet counts too. */
+async function withUnsentChanges(stored: PaymentRow): Promise<PaymentRow> {
+  const kept = await findKeptPayment(stored.user_id, { reference: stored.reference })
+  const isNewer = kept?.sync_status === 'pending' && new Date(kept.updated_at) > new Date(stored.updated_at)
+  return isNewer ? kept : stored
+}
+
+/** Books what the customer pays now. Throws unless it was booked. */
+export async function updateCreditSalePayment(
+  paymentId: number,
+  amount: number,
+  method = 'cash',
+  note = '',
+  isOnline = true,
+): Promise<true> {
+  try {
+    const userId = await requireOwner()
+    if (!Number.isFinite(amount) || amount < 0) throw new Error('Please enter a valid amount')
+    const stored = await readFromBackend(userId, paymentId)
+    const { id, reference, updated_at } = stored
+    const repayment = { amount, date: new Date().toISOString(), method, note }
+    const change = repaidColumns(await withUnsentChanges(stored), repayment)
+    if (!isOnline) {
+      if (!(await changeOnDevice(userId, { reference }, change))) throw new Error('Payment not found')
+    } else if (!(await changeOnBackend(userId, { id, updated_at }, change))) {
+      // Written over another register's repayment, this one would wipe that out.
+      throw new Error('The sale was changed meanwhile. Please try again.')
+    }
+    announceChange(paymentId, isOnline ? { creditSale: true } : undefined)
+    return true
+  } catch (error) {
+    console.error('[updateCreditSalePayment] Error updating payment:', error)
+    throw error
+  }
+}

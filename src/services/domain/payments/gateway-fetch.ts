@@ -1,0 +1,33 @@
+// A request over a dead link would never end by itself, and the cashier would wait for a customer who cannot pay.
+const GIVE_UP_MS = 30_000
+
+export interface GatewayAnswer {
+  ok: boolean
+  status: number
+  text: string
+}
+
+/** Whatever a gateway answers. Throws when it does not, in time. */
+export async function fetchFromGateway(
+  url: string,
+  request: RequestInit,
+  gatewayName = 'The payment gateway',
+): Promise<GatewayAnswer> {
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), GIVE_UP_MS)
+  try {
+    const response = await fetch(url, { ...request, signal: abort.signal })
+    return { ok: response.ok, status: response.status, text: await response.text() }
+  } catch (error) {
+    throw abort.signal.aborted ? new Error(`${gatewayName} did not answer in time.`) : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export const postToGateway = (url: string, body: object, headers: Record<string, string> = {}) =>
+  fetchFromGateway(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: JSON.stringify(body),
+  })

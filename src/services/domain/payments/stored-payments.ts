@@ -1,0 +1,89 @@
+import { enqueue } from '@/services/platform/database/outbox'
+import { getCurrentUserId } from '@/services/platform/database/records'
+import { type Row, updateRow } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { supabase } from '@/services/platform/supabase'
+import type { Database, Json } from '@/types/database'
+import { parseJsonRecord } from '@/utils/json'
+
+// A recorded payment may lie on the backend, on this device, or in both places under two numbers. Only its reference
+// is the same in both.
+
+type Payments = Database['public']['Tables']['payments']
+
+export type PaymentRow = Payments['Row'] & {
+  /** Only of a payment on this device. */
+  sync_status?: string
+}
+export type PaymentChange = Payments['Update']
+
+export async function requireOwner(): Promise<string> {
+  const userId = await getCurrentUserId()
+  if (!userId) throw new Error('Authentication required')
+  return userId
+}
+
+export const fromKeptRow = (row: Row): PaymentRow => ({
+  ...(row as PaymentRow),
+  provider_metadata: parseJsonRecord(row.provider_metadata) as Json,
+})
+
+/** Throws when it cannot be read. */
+export async function findKeptPayment(
+  userId: string,
+  by: { id: number } | { reference: string },
+): Promise<PaymentRow | null> {
+  const [column, value] = 'id' in by ? ['id', by.id] : ['reference', by.reference]
+  const row = await writeTransaction((tx) =>
+    tx.first<Row>(`SELECT * FROM payments WHERE user_id = ? AND ${column} = ? ORDER BY id`, [userId, value]),
+  )
+  return row && fromKeptRow(row)
+}
+
+function toKeptChange({ provider_metadata, ...change }: PaymentChange) {
+  const metadata = provider_metadata && JSON.stringify(provider_metadata)
+  return { ...change, provider_metadata: metadata, updated_at: new Date().toISOString() }
+}
+
+/** The payment waits to be sent again, with the change. False when this device has no such payment. */
+export async function changeOnDevice(
+  userId: string,
+  by: { id: number } | { reference: string },
+  change: PaymentChange,
+): Promise<boolean> {
+  const kept = await findKeptPayment(userId, by)
+  if (!kept) return false
+  const data = { ...toKeptChange(change), sync_status: 'pending' }
+  return writeTransaction(async (tx) => {
+    if ((await updateRow(tx, 'payments', kept.id, data)) === 0) return false
+    await enqueue(tx, [{ table_name: 'payments', record_id: kept.id, operation: 'update', data }])
+    return true
+  })
+}
+
+/** A copy that is sent again later would otherwise bring the old values back. */
+async function changeCopy(userId: string, reference: string, change: PaymentChange): Promise<void> {
+  try {
+    const kept = await findKeptPayment(userId, { reference })
+    if (kept) await writeTransaction((tx) => updateRow(tx, 'payments', kept.id, toKeptChange(change)))
+  } catch (error) {
+    console.warn('[payments-service] The copy on this device was not changed:', error)
+  }
+}
+
+/** Changes the payment that has these values, and its copy here. False when the backend has no such payment. */
+export async function changeOnBackend(
+  userId: string,
+  by: Partial<Pick<PaymentRow, 'id' | 'reference' | 'updated_at'>>,
+  change: PaymentChange,
+): Promise<boolean> {
+  const { data, error } = await supabase
+    .from('payments')
+    .update({ ...change, updated_at: new Date().toISOString() })
+    .match({ ...by, user_id: userId })
+    .select('reference')
+    .maybeSingle()
+  if (error) throw error
+  if (data) await changeCopy(userId, data.reference, change)
+  return data !== null
+}

@@ -1,0 +1,195 @@
+import { useAppStore } from '@/store/useAppStore'
+import { escapeHtml } from '@/utils/html'
+import { DEFAULT_CURRENCY_CODE, DEFAULT_CURRENCY_SYMBOL } from '@/utils/money'
+import { numberFormat } from '@/utils/number-format'
+
+import { centred, plain, receiptDate, row, rule } from './html-rows'
+import type { HtmlReceiptData, HtmlReceiptItem } from './receipt-data'
+
+/** A piece of a page, or what a condition leaves of it. */
+type Piece = string | false | undefined
+
+const join = (pieces: Piece[]) => pieces.filter(Boolean).join('\n')
+
+const block = (pieces: Piece[], look = '') => `<div class="block ${look}">\n${join(pieces)}\n</div>`
+
+/** With the decimals that are customary for the currency. */
+function money(amount: number): string {
+  const { currencyCode, currencySymbol } = useAppStore.getState()
+  try {
+    return numberFormat({ style: 'currency', currency: currencyCode || DEFAULT_CURRENCY_CODE }).format(amount)
+  } catch {
+    return (currencySymbol || DEFAULT_CURRENCY_SYMBOL) + numberFormat().format(amount)
+  }
+}
+
+const deduction = (amount: number) => `-${money(amount)}`
+
+const styleOf = ({ gap, lineHeight }: { gap: number; lineHeight: number }) => `
+  @page { size: 80mm auto; margin: 0 }
+  body { box-sizing: border-box; width: 72mm; margin: 0 auto; padding: ${gap}px; background: #fff; color: #000;
+    font: 12px/${lineHeight} "Courier New", monospace; overflow-wrap: anywhere }
+  .block { margin: ${gap}px 0 }
+  .centred { text-align: center }
+  .bold, .line span:last-child { font-weight: bold }
+  .large { font-size: 14px }
+  .small { font-size: 10px }
+  .grey { color: #666 }
+  .row { display: flex; justify-content: space-between; align-items: flex-start; gap: 8px }
+  .row span:last-child { flex: none; max-width: 75%; text-align: right }
+  .rule { overflow: hidden; white-space: nowrap; text-align: center }
+  .header { padding-bottom: ${gap}px; border-bottom: 2px solid #000 }
+  .boxed { padding: 6px 0; border-top: 2px solid #000; border-bottom: 2px solid #000 }
+  .dashed { padding-top: ${gap}px; border-top: 1px dashed #000 }
+  .maker { margin-top: 8px; padding-top: 6px; border-top: 1px solid #ccc }
+  .badge { display: inline-block; margin-top: 6px; padding: 2px 8px; border-radius: 4px; color: #fff; font-size: 10px }
+  @media print {
+    * { background: transparent !important; color: #000 !important;
+      -webkit-print-color-adjust: exact; print-color-adjust: exact }
+    .badge { background: #333 !important; color: #fff !important }
+  }
+`
+
+const page = (title: string, style: string, pieces: Piece[]) => `<!doctype html>
+<html lang="en">
+<head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${style}</style></head>
+<body>
+${join(pieces)}
+</body>
+</html>`
+
+const numberAndDate = ({ paymentReference, createdAt }: HtmlReceiptData) => [
+  centred(`RECEIPT #${paymentReference.slice(-8).toUpperCase()}`, 'bold'),
+  centred(receiptDate(new Date(createdAt)), 'small'),
+]
+
+const nameOf = ({ name, variationName }: HtmlReceiptItem) =>
+  variationName ? `${name} (${variationName})` : name
+
+const modifierRows = ({ modifiers }: HtmlReceiptItem, look: string) =>
+  modifiers.map(({ name, price, type }) =>
+    row(`\u00a0\u00a0${type === 'modifier' ? '' : '+ '}${name}`, price === 0 ? '' : money(price), look),
+  )
+
+const changeRows = ({ total, changeAmount }: HtmlReceiptData, tendered: string): Piece[] =>
+  changeAmount > 0
+    ? [row(tendered, money(total + changeAmount)), row('Change Given:', money(changeAmount), 'bold')]
+    : []
+
+const plainLine = (item: HtmlReceiptItem) =>
+  block([
+    plain(nameOf(item), 'bold'),
+    row(`${item.quantity} x ${money(item.unitPrice)}`, money(item.totalPrice), 'line small'),
+    ...modifierRows(item, 'small'),
+  ])
+
+export function generateReceiptHTML(receipt: HtmlReceiptData): string {
+  const { businessPhone, customerName, customerPhone, items, discount } = receipt
+  return page('POS Receipt', styleOf({ gap: 8, lineHeight: 1.2 }), [
+    block([
+      centred(receipt.businessName.toUpperCase(), 'bold large'),
+      centred(receipt.businessOwner),
+      centred(receipt.businessAddress),
+      businessPhone && centred(`Tel: ${businessPhone}`),
+    ]),
+    rule('='),
+    block([
+      ...numberAndDate(receipt),
+      customerName && centred(`Customer: ${customerName}`),
+      customerName && customerPhone && centred(`Phone: ${customerPhone}`, 'small'),
+    ]),
+    rule('-'),
+    row('ITEM', 'TOTAL', 'bold'),
+    rule('.'),
+    ...items.map(plainLine),
+    rule('-'),
+    items.length > 0 &&
+      block([
+        row('SUBTOTAL:', money(receipt.subtotal), 'bold'),
+        discount > 0 && row('DISCOUNT:', deduction(discount), 'bold'),
+      ]),
+    rule('='),
+    row('TOTAL:', money(receipt.total), 'bold large'),
+    rule('='),
+    block([
+      row('Payment Method:', receipt.paymentMethod, 'bold'),
+      ...changeRows(receipt, 'Cash Tendered:'),
+      row('Ref:', receipt.paymentReference, 'small'),
+    ]),
+    rule('-'),
+    block([
+      centred('THANK YOU FOR YOUR BUSINESS!', 'bold'),
+      centred('Please keep this receipt', 'small'),
+      centred('Visit us again soon', 'small'),
+      centred('Powered by Dunox POS', 'small'),
+    ]),
+  ])
+}
+
+/** The first that fits counts. */
+const BADGES = [
+  { fits: /mpesa|vodacom/i, name: 'M-Pesa', color: '#00A651' },
+  { fits: /airtel/i, name: 'Airtel Money', color: '#ED1C24' },
+  { fits: /tigo/i, name: 'Tigo Pesa', color: '#0066CC' },
+  { fits: /halotel/i, name: 'Halotel', color: '#FF6B35' },
+  { fits: /card|visa/i, name: 'Card Payment', color: '#1565C0' },
+  { fits: /cash/i, name: 'Cash', color: '#2E7D32' },
+]
+
+const badgeOf = (method: string) =>
+  BADGES.find(({ fits }) => fits.test(method)) ?? { name: method, color: '#666666' }
+
+const enhancedLine = (item: HtmlReceiptItem) =>
+  block([
+    plain(nameOf(item), 'bold small'),
+    row(`${item.quantity} × ${money(item.unitPrice)}`, money(item.totalPrice), 'line small'),
+    ...modifierRows(item, 'small grey'),
+    item.discountAmount > 0 && row('Discount', deduction(item.discountAmount), 'small grey'),
+  ])
+
+const person = (heading: string, name?: string, detail?: string) =>
+  name && block([plain(heading, 'bold'), plain(name), detail && plain(detail, 'small')])
+
+export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
+  const { paymentReference, businessPhone, customerPhone, items, discount, total } = receipt
+  const { name: method, color } = badgeOf(receipt.paymentMethod)
+  const header = [
+    centred(receipt.businessName.toUpperCase(), 'bold large'),
+    centred(`${receipt.businessOwner} - Owner`),
+    centred(receipt.businessType, 'small'),
+    centred(receipt.businessAddress, 'small'),
+    businessPhone && centred(`Tel: ${businessPhone}`, 'small'),
+  ]
+  const badge = `<span class="badge" style="background: ${color}">${escapeHtml(method.toUpperCase())}</span>`
+  const details = [
+    plain('PAYMENT DETAILS', 'bold'),
+    row('Method:', method),
+    ...changeRows(receipt, 'Cash Received:'),
+    row('Reference:', paymentReference),
+  ]
+  const footer = [
+    centred('THANK YOU FOR YOUR BUSINESS!', 'bold'),
+    centred('Keep this receipt for your records', 'small'),
+    centred('Visit us again soon', 'small'),
+    centred('Powered by Dunox POS System', 'small maker'),
+  ]
+  return page(`POS Receipt - ${paymentReference}`, styleOf({ gap: 10, lineHeight: 1.3 }), [
+    block(header, 'header'),
+    block([...numberAndDate(receipt), badge], 'centred'),
+    person('CUSTOMER INFORMATION', receipt.customerName, customerPhone && `Phone: ${customerPhone}`),
+    person('SERVED BY', receipt.cashierName, receipt.cashierRole),
+    rule('.'),
+    row('ITEM', 'AMOUNT', 'bold'),
+    rule('.'),
+    ...(items.length > 0 ? items.map(enhancedLine) : [row('Sale', money(total), 'bold')]),
+    rule('.'),
+    items.length > 0 &&
+      block([
+        row('Subtotal:', money(receipt.subtotal), 'bold'),
+        discount > 0 && row('Total Discount:', deduction(discount), 'bold grey'),
+      ]),
+    block([row('TOTAL PAID', money(total), 'bold large')], 'boxed'),
+    block(details, 'small'),
+    block(footer, 'dashed'),
+  ])
+}

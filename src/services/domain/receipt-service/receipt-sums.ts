@@ -1,0 +1,42 @@
+import { toCents } from '@/services/domain/cart/split-parts'
+import type { CartLine } from '@/types/cart'
+
+export interface ReceiptSums {
+  subtotal: number
+  discount: number
+  /** What comes on top. Inclusive taxes are inside the lines. */
+  addedTaxes: { name: string; amount: number }[]
+}
+
+function addedTaxesOf(lines: CartLine[]): ReceiptSums['addedTaxes'] {
+  const sums = new Map<string, number>()
+  for (const { name, method, amount } of lines.flatMap((line) => line.taxDetails ?? []))
+    if (method === 'additive' && amount > 0) sums.set(name, (sums.get(name) ?? 0) + amount)
+  return [...sums].map(([name, amount]) => ({ name, amount }))
+}
+
+const sumOf = (rows: { amount: number }[]) => rows.reduce((sum, { amount }) => sum + amount, 0)
+
+/** The rows between a receipt's lines and its total. The cart never rounds; these add up to the cent as printed. */
+export function receiptSumsOf(lines: CartLine[], total: number, givenDiscount = 0): ReceiptSums {
+  const exactSubtotal = lines.reduce((sum, { totalPrice = 0 }) => sum + totalPrice, 0)
+  const exactTaxes = addedTaxesOf(lines)
+  const takenOff = exactSubtotal + sumOf(exactTaxes) - total
+  // Not every caller names the discount.
+  const exactDiscount = takenOff - givenDiscount >= 0.01 ? takenOff : Math.min(givenDiscount, exactSubtotal)
+
+  const subtotal = toCents(exactSubtotal)
+  let discount = toCents(exactDiscount)
+  const taxes = exactTaxes.map(({ name, amount }) => ({ name, amount: toCents(amount) }))
+  const rest = toCents(total) - (subtotal - discount + sumOf(taxes))
+  const lastTax = taxes.at(-1)
+  if (lastTax) lastTax.amount += rest
+  else if (rest > 1)
+    taxes.push({ name: 'Tax', amount: rest }) // of lines that do not name theirs
+  else if (discount > 0) discount -= rest
+  return {
+    subtotal: subtotal / 100,
+    discount: discount / 100,
+    addedTaxes: taxes.map(({ name, amount }) => ({ name, amount: amount / 100 })),
+  }
+}
