@@ -2,11 +2,14 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { followLeftPushes } from '@/services/app/checkout/snippe-push/follow-pushes'
 import { performanceFeatures } from '@/services/app/performance-features'
 import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
+import { showAlert } from '@/services/platform/device/alert'
+import { appEvents } from '@/services/platform/events'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -41,13 +44,19 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (!userId || !locationId) return
-    let isCurrent = true
-    Promise.all([getTaxes(), getTaxItems()]).then(
-      ([taxes, links]) => isCurrent && cart.getState().setTaxRules(taxRulesOf(taxes, links)),
-      (error) => console.error('[POSCartProvider] Failed to load taxes:', error),
-    )
+    let latest: object | null = null
+    const load = () => {
+      const own = (latest = {})
+      Promise.all([getTaxes(), getTaxItems()]).then(
+        ([taxes, links]) => own === latest && cart.getState().setTaxRules(taxRulesOf(taxes, links)),
+        (error) => console.error('[POSCartProvider] Failed to load taxes:', error),
+      )
+    }
+    load()
+    const stop = appEvents.on('TAXES_CHANGED', load)
     return () => {
-      isCurrent = false
+      latest = null
+      stop()
     }
   }, [cart, userId, locationId])
 
@@ -62,6 +71,11 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
       recovered.current = place
     }
     return performanceFeatures.cartRecovery ? keepCartCheckpoint(cart, userId, locationId) : undefined
+  }, [cart, userId, locationId, isInitialDataLoaded])
+
+  // After the effect above: a push may pay a part of the split that it restores.
+  useEffect(() => {
+    if (userId && locationId && isInitialDataLoaded) return followLeftPushes({ cart, alert: showAlert })
   }, [cart, userId, locationId, isInitialDataLoaded])
 
   return <POSCartContext value={cart}>{children}</POSCartContext>

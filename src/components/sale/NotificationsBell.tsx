@@ -1,8 +1,7 @@
-import { router, type Href } from 'expo-router'
+import { router } from 'expo-router'
 import Bell from 'lucide-react-native/icons/bell'
 import { StyleSheet, Text, View } from 'react-native'
 
-import { SCREENS } from '@/components/navigation'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
@@ -14,15 +13,13 @@ const URGENT_RED = '#EF4444'
 
 function openNotifications() {
   try {
-    router.push(ROUTE as Href)
+    router.push(ROUTE)
   } catch (error) {
     console.error('[POS] Error navigating to notifications:', error)
   }
 }
 
-export const NotificationsBell = () => (SCREENS.includes(ROUTE) ? <BellButton /> : null)
-
-function BellButton() {
+export function NotificationsBell() {
   const { text, button } = usePalette()
   const { data = [], unreadCount } = useUserNotificationCounts()
   const hasNewOrder = data.some(({ read_at, category }) => !read_at && category === 'online-order.received')
@@ -30,6 +27,7 @@ function BellButton() {
     <PressableOpacity
       accessibilityLabel={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
       onPress={openNotifications}
+      hitSlop={3}
       style={[styles.button, { backgroundColor: button }]}
     >
       <Bell size={20} color={text} />

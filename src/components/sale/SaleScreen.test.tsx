@@ -25,15 +25,6 @@ import { inStore } from '../../../test/in-store'
 
 import { POSScreen } from './SaleScreen'
 
-// Nothing is laid out here, and a list without a size draws no rows.
-const measuring = '@shopify/flash-list/dist/recyclerview/utils/measureLayout'
-jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
-  const list = () => ({ x: 0, y: 0, width: 700, height: 5000 })
-  const item = () => ({ x: 0, y: 0, width: 100, height: 100 })
-  const measured = { measureParentSize: list, measureFirstChildLayout: list, measureItemLayout: item }
-  return { ...jest.requireActual(measuring), ...measured }
-})
-
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 const markPosReady = jest.fn()
 const InStore = inStore.wrapper

@@ -7,6 +7,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useNetwork } from '@/services/platform/network-handler'
+import { isReachableState } from '@/services/platform/online'
 
 import { CartSidePanel } from './cart/CartSidePanel'
 import { CART_BUTTON_HEIGHT } from './library/CartButton'
@@ -76,12 +77,12 @@ export function Pos({ onReady }: { onReady?: () => void }) {
 }
 
 function useOfflineLog() {
-  const { isConnected, isInternetReachable } = useNetwork()
+  const isReachable = isReachableState(useNetwork())
   useEffect(() => {
-    if (!isConnected || !isInternetReachable) {
+    if (!isReachable) {
       console.log('Device is offline, POS interface in offline mode')
     }
-  }, [isConnected, isInternetReachable])
+  }, [isReachable])
 }
 
 const styles = StyleSheet.create({

@@ -1,3 +1,4 @@
+import { storedFormsOf } from '@/services/domain/pos-service/barcodes'
 import { findItemByBarcode } from '@/services/domain/pos-service/items'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -14,14 +15,15 @@ const onlyOne = <Found>(found: Found[]): Found | undefined => (found.length === 
 
 /** A code of several variations names none of them. */
 export function findInCatalog(items: CatalogItem[], code: string): ScannedItem {
+  const forms: unknown[] = storedFormsOf(code)
   const ofVariation = onlyOne(
     items.flatMap((item) =>
       (item.variations ?? [])
-        .filter((variation) => variation.barcode === code && variation.is_active !== false)
+        .filter((variation) => forms.includes(variation.barcode) && variation.is_active !== false)
         .map((matchedVariation) => ({ item, matchedVariation })),
     ),
   )
-  const item = onlyOne(items.filter(({ barcode }) => barcode === code)) ?? null
+  const item = onlyOne(items.filter(({ barcode }) => forms.includes(barcode))) ?? null
   return ofVariation ?? { item, matchedVariation: null }
 }
 

@@ -1,28 +1,90 @@
-import { createSafeRealtimeChannelName } from '@/services/platform/realtime-channels'
+import { type Burst, followChanges, type RowChange } from '@/services/platform/change-feed'
+import { findStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
+import type { NotificationCategory, NotificationData, UserNotification } from '@/types/notifications'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
-const MOST_LISTED = 200
+
+const feed = () => supabase.from('user_notifications')
+const cutOff = () => new Date(Date.now() - KEPT_MS).toISOString()
+
+/** Also with a session that cannot be renewed now: a read must then fail, not come back empty. */
+const findUserId = async () => (await findStoredSession())?.user.id
+
+interface FeedEntry {
+  sourceApp: string
+  category: NotificationCategory
+  eventKey: string
+  title: string
+  message: string
+  payload?: NotificationData
+}
+
+/** A repeat of an event rewrites its entry, which stays read if it was. Never throws. */
+export async function persistUserNotification(entry: FeedEntry): Promise<void> {
+  const { sourceApp: source_app, category, eventKey: event_key, title, message, payload = {} } = entry
+  try {
+    const user_id = await findUserId()
+    if (!user_id) return
+    const updated_at = new Date().toISOString()
+    const row = { user_id, source_app, category, event_key, title, message, payload, updated_at }
+    await feed().upsert(row, { onConflict: 'user_id,event_key' }).throwOnError()
+  } catch (error) {
+    console.warn('[UserNotificationService] Failed to persist notification', error)
+  }
+}
+
+export async function purgeExpiredNotifications(userId: string): Promise<void> {
+  const { error } = await feed().delete().eq('user_id', userId).lt('created_at', cutOff())
+  if (error) console.warn('[UserNotificationService] Failed to purge expired notifications', error)
+}
 
 /** What the signed-in user was told in the last day, the newest first. */
-export async function fetchUserNotifications(userId: string, now = Date.now()) {
-  const { data, error } = await supabase
-    .from('user_notifications')
+export async function fetchUserNotifications(limit = 200): Promise<UserNotification[]> {
+  const userId = await findUserId()
+  if (!userId) return []
+  await purgeExpiredNotifications(userId)
+  const { data } = await feed()
     .select('id, title, message, category, source_app, event_key, payload, read_at, created_at')
     .eq('user_id', userId)
-    .gte('created_at', new Date(now - KEPT_MS).toISOString())
+    .gte('created_at', cutOff())
     .order('created_at', { ascending: false })
-    .limit(MOST_LISTED)
-  if (error) throw error
+    .limit(limit)
+    .throwOnError()
   return data
 }
 
+function markRead(userId: string) {
+  const now = new Date().toISOString()
+  return feed().update({ read_at: now, updated_at: now }).eq('user_id', userId)
+}
+
+export async function markNotificationRead(id: string): Promise<void> {
+  const userId = await findUserId()
+  if (userId) await markRead(userId).eq('id', id).throwOnError()
+}
+
+export async function markAllNotificationsRead(): Promise<void> {
+  const userId = await findUserId()
+  if (userId) await markRead(userId).is('read_at', null).throwOnError()
+}
+
 /** Gives the function that ends this. */
-export function subscribeToUserNotifications(userId: string, onChange: () => void): () => void {
-  const table = { schema: 'public', table: 'user_notifications', filter: `user_id=eq.${userId}` }
-  const channel = supabase
-    .channel(createSafeRealtimeChannelName(`user-notifications-${userId}`))
-    .on('postgres_changes', { event: '*', ...table }, onChange)
-    .subscribe()
-  return () => void supabase.removeChannel(channel)
+export function subscribeToUserNotifications(userId: string, onBurst: (burst: Burst) => unknown): () => void {
+  return followChanges({
+    name: `user-notifications-${userId}`,
+    tables: [{ table: 'user_notifications', filter: `user_id=eq.${userId}` }],
+    onBurst,
+  })
+}
+
+const newestFirst = (a: UserNotification, b: UserNotification) =>
+  Date.parse(b.created_at) - Date.parse(a.created_at)
+
+/** Every follower of the feed applies each change to the one list: doing it again changes nothing. */
+export function applyFeedChange(list: UserNotification[], change: RowChange): UserNotification[] {
+  if (change.eventType === 'DELETE') return list.filter(({ id }) => id !== change.old.id)
+  const row = change.new as UserNotification
+  if (change.eventType === 'UPDATE') return list.map((entry) => (entry.id === row.id ? row : entry))
+  return list.some(({ id }) => id === row.id) ? list : [row, ...list].sort(newestFirst)
 }

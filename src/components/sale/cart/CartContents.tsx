@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
+import { Button } from '@/components/ui/Button'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import type { CartLine, PaymentContext } from '@/types/cart'
 
@@ -16,6 +17,8 @@ interface CartContentsProps {
   onActions: () => void
   onDiscount: () => void
   onEdit: (line: CartLine) => void
+  /** Only where tickets are kept. */
+  onSend?: () => void
   onCharge: (payment: PaymentContext) => void
 }
 
@@ -26,6 +29,7 @@ export function CartContents({
   onActions,
   onDiscount,
   onEdit,
+  onSend,
   onCharge,
 }: CartContentsProps) {
   const insets = useSafeAreaInsets()
@@ -40,6 +44,7 @@ export function CartContents({
           </View>
           <CartSummary discountLabel={discountLabel} onDiscount={onDiscount} />
           <View style={[styles.bar, { paddingBottom: Math.max(insets.bottom, 12) }]}>
+            {onSend && <Button variant="secondary" label="Send" height={56} onPress={onSend} />}
             <ChargeButton discountId={discountId} onCharge={onCharge} />
           </View>
         </>

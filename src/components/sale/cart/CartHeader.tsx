@@ -5,7 +5,7 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 
-import { HeaderButton } from '@/components/ui/HeaderButton'
+import { IconButton } from '@/components/ui/IconButton'
 
 interface CartHeaderProps {
   /** Only where the cart covers the screen. */
@@ -19,11 +19,11 @@ export function CartHeader({ onClose, onActions }: CartHeaderProps) {
   const count = usePOSCart((cart) => cart.items.length)
   return (
     <View style={[styles.header, { borderColor }]}>
-      {onClose && <HeaderButton icon="close" label="Close cart" onPress={onClose} />}
+      {onClose && <IconButton icon="close" label="Close cart" onPress={onClose} />}
       <ThemedText accessibilityRole="header" numberOfLines={1} style={styles.title}>
         {count > 0 ? `${ticketName || 'Current sale'} (${count})` : 'No sale'}
       </ThemedText>
-      {count > 0 && <HeaderButton icon="ellipsis-horizontal" label="Actions" onPress={onActions} />}
+      {count > 0 && <IconButton icon="ellipsis-horizontal" label="Actions" onPress={onActions} />}
     </View>
   )
 }

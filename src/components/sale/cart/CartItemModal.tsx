@@ -13,7 +13,7 @@ import type { CartLine } from '@/types/cart'
 
 import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
 import { ItemDiscountModal } from '../pickers/ItemDiscountModal'
-import { SheetButton } from '@/components/ui/SheetButton'
+import { Button } from '@/components/ui/Button'
 import { CardText, EditorCard } from './EditorCard'
 import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
 import { LineDiscountCard } from './LineDiscountCard'
@@ -74,16 +74,15 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
         footer={
           <View style={styles.footer}>
             <View style={styles.remove}>
-              <SheetButton
-                place="foot"
+              <Button
                 label="Remove"
                 accessibilityLabel={`Remove ${name}`}
-                isDestructive
+                variant="danger"
                 onPress={handleRemove}
               />
             </View>
             <View style={styles.save}>
-              <SheetButton place="foot" label={`Save ${lineTotal}`} onPress={onClose} />
+              <Button label={`Save ${lineTotal}`} onPress={onClose} />
             </View>
           </View>
         }

@@ -9,6 +9,7 @@ import { Alert, Text } from 'react-native'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
+import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
@@ -54,7 +55,9 @@ function openCart() {
   const routes = {
     '(auth)/(tabs)/index': () => <CartSidePanel />,
     '(auth)/(modals)/payment-success': function PaymentSuccess() {
-      return <Text>{`Paid ${JSON.stringify(useLocalSearchParams())}`}</Text>
+      return (
+        <Text>{`Paid ${JSON.stringify(findHandOver(useLocalSearchParams<{ id: string }>().id)?.params)}`}</Text>
+      )
     },
   }
   const wrapper = ({ children }: { children: ReactNode }) => (
@@ -193,7 +196,7 @@ test('a customer typed in while the connection goes is kept and attached', async
   press('Add customer')
   press('Add customer')
   press('Save')
-  expect(screen.getAllByRole('alert')).toHaveLength(3)
+  expect(await screen.findAllByRole('alert')).toHaveLength(3)
   type('First Name', 'Neema')
   type('Last Name', 'Mushi')
   type('Phone Number', '0754 210 336')

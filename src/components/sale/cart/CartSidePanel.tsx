@@ -1,23 +1,28 @@
 import { useEffect, useImperativeHandle, useState, type Ref } from 'react'
 import { StyleSheet, View } from 'react-native'
 
-import { NewCustomerModal } from '@/components/customers'
-import { PaymentMethodsModal } from '@/components/payments'
+import { NewCustomerModal } from '@/components/customers/NewCustomerModal'
+import { PaymentMethodsModal } from '@/components/payments/PaymentMethodsModal'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { listCustomer } from '@/hooks/queries/useCustomers'
 import { normalizePaymentContext } from '@/services/domain/cart/payment-context'
+import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { useNetwork } from '@/services/platform/network-handler'
+import { isReachableState } from '@/services/platform/online'
+import { useUserProfile } from '@/store/useAppStore'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
 
 import { DiscountSelectionModal } from '../pickers/DiscountSelectionModal'
-import { ActionModal } from '@/components/ui/ActionModal'
+import { type Action, ActionModal } from '@/components/ui/ActionModal'
+import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { CartContents } from './CartContents'
 import { CartItemModal } from './CartItemModal'
 import { CartModal } from './CartModal'
 import { CustomerPicker } from './CustomerPicker'
+import { SaveTicketFlow } from './SaveTicketFlow'
 import { useCartDiscount } from './useCartDiscount'
 import { useLineEditor } from './useLineEditor'
 import { useSplitContinuation } from './useSplitContinuation'
@@ -40,15 +45,17 @@ interface CartSidePanelProps {
 /** The sale in progress: beside the library, or over the whole screen of a phone. */
 export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref }: CartSidePanelProps) {
   const { background, primary } = usePalette()
-  const { isConnected, isInternetReachable } = useNetwork()
+  const isReachable = isReachableState(useNetwork())
   const clearCart = usePOSCart((cart) => cart.clearCart)
   const setSelectedCustomer = usePOSCart((cart) => cart.setSelectedCustomer)
   const discount = useCartDiscount()
+  const isRestaurant = isRestaurantLike(useUserProfile())
 
   const [isCartShown, setCartShown] = useState(false)
   const [isPickingCustomer, setPickingCustomer] = useState(false)
   const [sheet, setSheet] = useState<'actions' | 'discount' | 'new customer' | null>(null)
   const [payment, setPayment] = useState<PaymentContext | null>(null)
+  const [isSavingTicket, setSavingTicket] = useState(false)
   const editor = useLineEditor()
   const closeSheet = () => setSheet(null)
 
@@ -72,7 +79,7 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
     setPickingCustomer(false)
   }
   const handleAddCustomer = () => {
-    if (!isConnected || !isInternetReachable) {
+    if (!isReachable) {
       return showAlert(
         'Offline Mode',
         "Creating customers requires an internet connection. Please try again when you're online.",
@@ -86,6 +93,18 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
     handleCloseModal()
   }
 
+  const saveTicket: Action = {
+    id: 'save-ticket',
+    title: 'Save as ticket',
+    icon: 'receipt-outline',
+    onPress: () => setSavingTicket(true),
+  }
+  const handleTicketSaved = () => {
+    ignoreSecondTap()
+    setSavingTicket(false)
+    handleCloseModal()
+  }
+
   const contents = isPickingCustomer ? (
     <CustomerPicker onBack={() => setPickingCustomer(false)} onAdd={handleAddCustomer} onPick={attach} />
   ) : (
@@ -96,6 +115,7 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
       onActions={() => setSheet('actions')}
       onDiscount={() => setSheet('discount')}
       onEdit={editor.edit}
+      onSend={isRestaurant ? saveTicket.onPress : undefined}
       onCharge={collect}
     />
   )
@@ -119,6 +139,7 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
             icon: 'person-add-outline',
             onPress: () => setPickingCustomer(true),
           },
+          ...(isRestaurant ? [saveTicket] : []),
           {
             id: 'clear-cart',
             title: 'Clear the cart',
@@ -133,11 +154,16 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
       <NewCustomerModal
         visible={sheet === 'new customer'}
         onClose={closeSheet}
-        onCustomerCreated={(customer) => {
-          setSelectedCustomer(customer)
-          onToast?.('Customer created successfully')
-        }}
+        onCustomerCreated={setSelectedCustomer}
+        onLeave={handleCloseModal}
       />
+      {isSavingTicket && (
+        <SaveTicketFlow
+          onClose={() => setSavingTicket(false)}
+          onSaved={handleTicketSaved}
+          onToast={onToast}
+        />
+      )}
       {payment && (
         <PaymentMethodsModal visible {...normalizePaymentContext(payment)} onClose={() => setPayment(null)} />
       )}

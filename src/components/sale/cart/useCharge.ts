@@ -1,4 +1,3 @@
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
@@ -8,7 +7,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useCanChargeCart, useCurrentTeamMember } from '@/store/useTeamStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 
-import { continueSplit } from './useSplitContinuation'
+import { useBeginPayment } from '../useBeginPayment'
 
 /**
  * Whether the split payment in progress was begun for these goods. Lines that nothing has changed since are still
@@ -25,7 +24,7 @@ function isSplitOf(items: CartLine[], total: number): boolean {
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
 export function useCharge(discountId: string | undefined, collect: (payment: PaymentContext) => void) {
-  const formatMoney = useCurrencyFormatter()
+  const beginPayment = useBeginPayment()
   const { total, items, selectedCustomer, discountAmount } = usePOSCart()
   const mayCharge = useCanChargeCart()
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
@@ -48,30 +47,7 @@ export function useCharge(discountId: string | undefined, collect: (payment: Pay
         'Owner checkout is disabled in checkout settings. Please clock in with a non-owner team member to complete this sale.',
       )
     }
-    const split = useSplitPaymentStore.getState()
-    if (!split.isActive) return collectCart()
-    if (isSplitOf(items, total)) return continueSplit(collect)
-    const paid = split.paidAmount()
-    if (paid === 0) {
-      split.reset()
-      return collectCart()
-    }
-    showAlert(
-      'Split payment in progress',
-      `${formatMoney(paid)} has been taken for an earlier sale that is not finished. Continue with that sale, or drop it? When dropped, this money is not recorded.`,
-      [
-        { text: 'Cancel', style: 'cancel' },
-        {
-          text: 'Drop',
-          style: 'destructive',
-          onPress: () => {
-            split.reset()
-            collectCart()
-          },
-        },
-        { text: 'Continue', onPress: () => continueSplit(collect) },
-      ],
-    )
+    beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
   }
   return { isRefused: isOwnerRefused || !mayCharge, handleChargePress }
 }

@@ -1,7 +1,7 @@
 import { router } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 
-import { navigateToManualPaymentSuccess } from '@/components/payments'
+import { navigateToManualPaymentSuccess } from '@/components/payments/hand-over'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'

@@ -37,9 +37,12 @@ export function LibraryTab({
 }: LibraryTabProps) {
   const { isTablet } = usePosLayout()
   const isRestaurant = useUserProfile()?.business_type?.toLowerCase() === 'restaurant'
-  const enforcedDepartmentId = useEffectiveTeamMember()?.department_id ?? null
+  const ownDepartmentId = useEffectiveTeamMember()?.department_id ?? null
   const categories = usePreloadedCategories()
   const departments = usePreloadedDepartments()
+  // A deleted department stays on its members, who would have nothing left to sell.
+  const isDepartmentGone = departments.isSuccess && !departments.data.some(({ id }) => id === ownDepartmentId)
+  const enforcedDepartmentId = isDepartmentGone ? null : ownDepartmentId
   const filters = useLibraryFilters(categories.data, enforcedDepartmentId)
   const { activeCategory, activeSubcategory, subcategories } = filters
   useCatalogEdits()

@@ -5,6 +5,7 @@ import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import type { CatalogItem } from '@/types/catalog'
+import { withTimeLimit } from '@/utils/time'
 
 import { ItemCustomizationModal } from '../pickers/ItemCustomizationModal'
 import { VariationSelectionModal } from '../pickers/VariationSelectionModal'
@@ -19,10 +20,11 @@ function useHasModifiers() {
   const late = useRef<Promise<Set<string> | undefined>>(null)
   const askOnce = useCallback(
     () =>
-      (late.current ??= Promise.race([
+      (late.current ??= withTimeLimit(
         refetch().then(({ data }) => data),
-        new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS)),
-      ])),
+        PATIENCE_MS,
+        () => undefined,
+      )),
     [refetch],
   )
   return { known, askOnce }

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet } from 'react-native'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
-import { SheetButton } from '@/components/ui/SheetButton'
+import { Button } from '@/components/ui/Button'
 
 interface AddToCartSheetProps {
   itemName: string
@@ -35,8 +35,8 @@ export function AddToCartSheet({
       onClose={onClose}
       title={itemName.charAt(0).toUpperCase() + itemName.slice(1)}
       subtitle={price}
-      headerRightComponent={isTablet && <SheetButton place="header" label="Add" {...add} />}
-      footer={!isTablet && <SheetButton place="foot" label={addLabel} {...add} />}
+      headerRightComponent={isTablet && <Button compact label="Add" {...add} />}
+      footer={!isTablet && <Button label={addLabel} {...add} />}
     >
       <ScrollView
         keyboardShouldPersistTaps="handled"

@@ -9,8 +9,8 @@ import type { Discount } from '@/types/catalog'
 import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
 import { PresetDiscounts } from './PresetDiscounts'
-import { SegmentSwitch } from '@/components/ui/form/SegmentSwitch'
-import { SheetButton } from '@/components/ui/SheetButton'
+import { Segments } from '@/components/ui/form/Segments'
+import { Button } from '@/components/ui/Button'
 import { useFreshState } from '@/hooks/useFreshState'
 
 /** What both discount pickers are given. They hand back one of the three results and close. */
@@ -30,7 +30,10 @@ interface DiscountPickerProps extends DiscountChoiceProps {
 }
 
 const TITLES = { item: 'Item Discount', cart: 'Discounts' }
-const TABS = { presets: 'PRESETS', manual: 'MANUAL' }
+const TABS = [
+  { value: 'presets', label: 'PRESETS' },
+  { value: 'manual', label: 'MANUAL' },
+] as const
 
 export function DiscountPicker({
   scope,
@@ -45,7 +48,7 @@ export function DiscountPicker({
   const { sheetPaddingHorizontal } = usePaymentModalLayout()
   const formatMoney = useCurrencyFormatter()
   const isManual = currentManualDiscount > 0 && !appliedDiscountId
-  const [{ tab, text }, change] = useFreshState<{ tab: keyof typeof TABS; text: string }>(
+  const [{ tab, text }, change] = useFreshState<{ tab: (typeof TABS)[number]['value']; text: string }>(
     `${appliedDiscountId} ${currentManualDiscount}`,
     isManual ? { tab: 'manual', text: String(currentManualDiscount) } : { tab: 'presets', text: '' },
   )
@@ -76,9 +79,9 @@ export function DiscountPicker({
       headerRightComponent={
         <View style={styles.buttons}>
           {(appliedDiscountId || currentManualDiscount > 0) && (
-            <SheetButton place="header" label="REMOVE" isDestructive onPress={remove} />
+            <Button compact label="REMOVE" variant="danger" onPress={remove} />
           )}
-          {tab === 'manual' && <SheetButton place="header" label="APPLY" onPress={apply} />}
+          {tab === 'manual' && <Button compact label="APPLY" onPress={apply} />}
         </View>
       }
     >
@@ -86,10 +89,10 @@ export function DiscountPicker({
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}
       >
-        <SegmentSwitch
-          segments={TABS}
-          selected={tab}
-          onSelect={(chosen) => change((held) => ({ ...held, tab: chosen }))}
+        <Segments
+          choices={TABS}
+          value={tab}
+          onChange={(chosen) => change((held) => ({ ...held, tab: chosen }))}
         />
         {tab === 'presets' ? (
           <PresetDiscounts scope={scope} appliedDiscountId={appliedDiscountId} onSelect={select} />

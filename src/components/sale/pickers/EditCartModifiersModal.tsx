@@ -11,7 +11,7 @@ import type { CartLineModifier } from '@/types/cart'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { ModifierGroupSection } from './ModifierGroupSection'
-import { SheetButton } from '@/components/ui/SheetButton'
+import { Button } from '@/components/ui/Button'
 import { useModifierChoice } from './useModifierChoice'
 
 interface ModifierEditorProps {
@@ -56,8 +56,7 @@ function ModifierEditor({ itemId, itemName, initialModifiers, onSave, onClose }:
       title={itemName ? `Edit ${itemName}` : 'Edit modifiers'}
       subtitle={total > 0 ? `+${formatMoney(total)}` : undefined}
       footer={
-        <SheetButton
-          place="foot"
+        <Button
           label={unmetGroup ? `Choose ${unmetGroup.name}` : 'Save changes'}
           disabled={unmetGroup !== undefined || isLoading}
           onPress={save}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 
-import { PasscodeOverrideModal } from '@/components/team'
+import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { ThemedText } from '@/components/ui/ThemedText'

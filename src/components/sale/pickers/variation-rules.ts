@@ -1,6 +1,6 @@
 import { getAvailableStock, isTrackedVariation } from '@/services/domain/cart/line-stock'
-import { normalizeStockQuantity } from '@/services/platform/database/engine'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import { activeVariationsOf, isVariationSoldOut } from '../library/item-offer'
 

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 
-import { normalizeStockQuantity } from '@/services/platform/database/engine'
 import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
 import { appEvents } from '@/services/platform/events'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
@@ -9,33 +9,27 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CartCustomer, CartLine, CartLineModifier, TicketLineSnapshot } from '@/types/cart'
+import type { AttachedCustomer, CartCustomer, CartLine, CartLineModifier, HeldTicket } from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
 import { noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
+import { createTicketActions, noTicket, type TicketActions } from './held-ticket'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
 
 /** What a cart is made of; all the rest follows from it. */
-export interface CartContents {
+export interface CartContents extends HeldTicket {
   /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
   items: CartLine[]
   /** The cart discount, as money. */
   discountAmount: number
-  selectedCustomer: CartCustomer | null
+  selectedCustomer: AttachedCustomer | null
   customerNote: string
   paymentMethod: string
-  /** The open ticket that the cart holds; null for a plain sale. */
-  currentTicketId: string | null
-  currentTicketName: string | null
-  currentTicketCode: string | null
-  currentTicketTableId: string | null
-  currentTicketCreatedBy: string | null
-  currentTicketBillPrintCount: number
-  originalTicketSnapshot: TicketLineSnapshot[]
 }
 
 interface CartTotals {
@@ -66,22 +60,18 @@ interface CartActions {
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
   setTaxRules: (taxRules: TaxRules) => void
+  /** The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. */
+  getNewTicketId: () => string
 }
 
-export type POSCart = CartContents & CartTotals & CartActions
+export type POSCart = CartContents & CartTotals & CartActions & TicketActions
 
 const emptySale = {
   items: [],
   discountAmount: 0,
   selectedCustomer: null,
   customerNote: '',
-  currentTicketId: null,
-  currentTicketName: null,
-  currentTicketCode: null,
-  currentTicketTableId: null,
-  currentTicketCreatedBy: null,
-  currentTicketBillPrintCount: 0,
-  originalTicketSnapshot: [],
+  ...noTicket,
 } satisfies Omit<CartContents, 'paymentMethod'>
 
 const mayExceedStock = () => useCheckoutSettingsStore.getState().allowOutOfStockSales
@@ -101,9 +91,16 @@ const defaultVariationOf = ({ variations = [] }: CatalogItem) =>
 export function createCart() {
   return createStore<POSCart>()((set, get) => {
     let taxRules = noTaxes
+    let newTicketId: string | null = null
 
     const change = (items: CartLine[], discountAmount = get().discountAmount) =>
       set({ discountAmount, ...totalsOf(items, discountAmount, taxRules) })
+
+    function replace(changes: Partial<CartContents>) {
+      const { items, discountAmount } = { ...get(), ...changes }
+      newTicketId = null
+      set({ ...changes, ...totalsOf(items, discountAmount, taxRules) })
+    }
 
     const changeLine = (lineId: string, edit: (line: CartLine) => CartLine) => {
       const { items } = get()
@@ -118,6 +115,8 @@ export function createCart() {
         showAlert('Permission required', message)
         return false
       }
+      // What follows an emptied cart is another customer's order.
+      if (items.length === 1) newTicketId = null
       change(items.filter(({ id }) => id !== lineId))
       return true
     }
@@ -127,6 +126,8 @@ export function createCart() {
       paymentMethod: 'Mobile Money',
       total: 0,
       taxTotal: 0,
+      ...createTicketActions({ get, replace }),
+      getNewTicketId: () => (newTicketId ??= randomUUID()),
 
       addItem(item, chosenVariation, wantedQuantity = 1, modifiers = []) {
         const variation = chosenVariation ?? defaultVariationOf(item)
@@ -138,7 +139,7 @@ export function createCart() {
         const quantity = normalizeStockQuantity(wantedQuantity)
         if (quantity === 0) return false
 
-        const { items } = get()
+        const { items, currentTicketId: ticketId } = get()
         const held = rules.findLineFor(items, variation.id, modifiers)
         const available = getAvailableStock(item, variation)
         const wanted = normalizeStockQuantity(held?.quantity) + quantity
@@ -152,7 +153,7 @@ export function createCart() {
         } else {
           const { activeDepartments } = usePOSDataStore.getState()
           const line = rules.newLine({ item, variation, quantity, modifiers }, items, activeDepartments)
-          change([...items, line])
+          change([...items, ticketId ? { ...line, ticketId } : line])
         }
         return true
       },
@@ -162,7 +163,9 @@ export function createCart() {
         if (!line) return false
         if (quantity <= 0) return removeLine(lineId)
         const available = normalizeStockQuantity(line.variationInfo?.stock_quantity ?? line.stock_quantity)
-        if (line.track_stock && normalizeStockQuantity(quantity) > available && !mayExceedStock()) {
+        // A ticket may hold more than is left by now: less is always allowed.
+        const isTooMuch = quantity > line.quantity && normalizeStockQuantity(quantity) > available
+        if (line.track_stock && isTooMuch && !mayExceedStock()) {
           tellStock(line.name, available)
           return false
         }
@@ -184,7 +187,7 @@ export function createCart() {
       setSelectedCustomer: (selectedCustomer) => set({ selectedCustomer }),
 
       clearCart() {
-        set({ ...emptySale, total: 0, taxTotal: 0 })
+        replace(emptySale)
         useSplitPaymentStore.getState().endUnpaid()
         const { user } = useAuthStore.getState()
         clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)

@@ -1,4 +1,5 @@
-import { asSqlBoolean, normalizeStockQuantity } from '@/services/platform/database/engine'
+import { asSqlBoolean } from '@/services/platform/database/engine'
+import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 interface Stocked {
   track_stock?: boolean | null

@@ -21,10 +21,12 @@ const rowsOf = (payload: string, from: string, to: string) =>
 beforeEach(() => useAppStore.setState({ currencySymbol: '$', currencyCode: 'USD' }))
 
 test.each([
-  { amount: 999.5, currencySymbol: '$', printed: '$1,000' },
-  { amount: 999.49, currencySymbol: '', printed: '$999' },
-  { amount: -2.5, currencySymbol: 'TSh', printed: 'TSh-2' },
-  { amount: -0.2, currencySymbol: '$', printed: '$0' },
+  { amount: 4.5, currencySymbol: '$', printed: '$4.50' },
+  { amount: 5, currencySymbol: '$', printed: '$5' },
+  { amount: 999.996, currencySymbol: '$', printed: '$1,000' },
+  { amount: 1999.49, currencySymbol: '', printed: '$1,999.49' },
+  { amount: -2.5, currencySymbol: 'TSh', printed: 'TSh-2.50' },
+  { amount: -1e-15, currencySymbol: '$', printed: '$0' },
   { amount: 25000, currencySymbol: '€', printed: 'EUR25,000' },
 ])('$amount prints as $printed', ({ amount, currencySymbol, printed }) => {
   useAppStore.setState({ currencySymbol, currencyCode: 'EUR' })
@@ -59,9 +61,14 @@ test.each<{ why: string; sums: Partial<ReceiptData>; rows: string[] }>([
     rows: ['Sub Total: $60,000', 'Discount Total: -$6,000', 'Levy (Inclusive) $50', 'City (Exclusive) $216'],
   },
   {
-    why: 'whole numbers that would miss the total',
+    why: 'cents',
     sums: { subtotal: 105, discountAmount: 10.5, tax: 17.01, total: 111.51 },
-    rows: ['Sub Total: $105', 'Discount Total: -$11', 'Tax (Exclusive): $17', 'Rounding: $1'],
+    rows: ['Sub Total: $105', 'Discount Total: -$10.50', 'Tax (Exclusive): $17.01'],
+  },
+  {
+    why: 'parts of cents that would miss the total',
+    sums: { subtotal: 10, discountAmount: 1.006, tax: 1.613, total: 10.607 },
+    rows: ['Sub Total: $10', 'Discount Total: -$1.01', 'Tax (Exclusive): $1.61', 'Rounding: $0.01'],
   },
   {
     why: 'what fractions leave is no tax',
@@ -83,6 +90,13 @@ test.each([
 ])('a bill names its tax only when it comes on top: $why', ({ total, rows }) => {
   expect(rowsOf(generateBillPayload({ ...aReceipt(), tax: 2, total }), 'Sub Total', 'TOTAL DUE')).toEqual(
     rows,
+  )
+})
+
+test('a long name gives way to a long amount', () => {
+  const cartItems = [{ name: 'Grilled lobster for the whole table', price: 1234567.5 }]
+  expect(generateReceiptPayload(aReceipt({ cartItems }))).toContain(
+    '>1x   Grilled lobster for the $1,234,567.50<',
   )
 })
 

@@ -41,7 +41,7 @@ export interface DepartmentPrintGroup {
 
 export const NO_DEPARTMENT = 'general'
 
-const isDefaultVariation = (variation: string, itemName: string): boolean =>
+export const isDefaultVariation = (variation: string, itemName: string): boolean =>
   ['regular', 'default', 'standard', itemName.toLowerCase()].includes(variation.toLowerCase())
 
 /** `catalogNames` has the departments' names by id; they go before the name that the line remembers. */

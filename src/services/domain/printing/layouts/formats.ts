@@ -1,5 +1,6 @@
 import { format } from 'date-fns'
 
+import { toCents } from '@/services/domain/cart/split-parts'
 import { useAppStore } from '@/store/useAppStore'
 import { DEFAULT_CURRENCY_SYMBOL, plainMoney } from '@/utils/money'
 
@@ -18,8 +19,11 @@ export function getDemoCurrencySymbol(): string {
   return symbol.includes('?') ? printable(currencyCode) : symbol
 }
 
-export const formatPrice = (amount: number): string =>
-  plainMoney(Math.round(amount) || 0, getDemoCurrencySymbol(), { decimalPlaces: 0 })
+/** "$4.50", but "$5": most prices in shillings have no cents, and paper is narrow. */
+export function formatPrice(amount: number): string {
+  const cents = toCents(amount) || 0
+  return plainMoney(cents / 100, getDemoCurrencySymbol(), { decimalPlaces: cents % 100 === 0 ? 0 : 2 })
+}
 
 export const formatDemoAmount = (amount: number): string => getDemoCurrencySymbol() + amount.toFixed(2)
 

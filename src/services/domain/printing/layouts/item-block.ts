@@ -1,8 +1,12 @@
 import type { ReceiptItem, ReceiptItemModifier } from '../receipt-data'
-import { formatPrice, padLine } from './formats'
+import { formatPrice, LINE_WIDTH, padLine } from './formats'
 import { boldLeft, clipped, left, type Line, priced, RULE } from './markup'
 
 const NAME_WIDTH = 30
+
+/** The name gives way to a long amount, so that the row stays one line. */
+const pricedName = (name: string, amount: number): string =>
+  priced(clipped(name, Math.min(NAME_WIDTH, LINE_WIDTH - formatPrice(amount).length - 1)), amount)
 
 const displayName = ({ name, variationName }: ReceiptItem): string =>
   variationName && !['regular', 'default'].includes(variationName.toLowerCase())
@@ -13,14 +17,14 @@ function modifierLine({ name, type, quantity, price }: ReceiptItemModifier): Lin
   if (!name) return false
   const count = Number(quantity) > 1 ? `${quantity}x ` : ''
   const text = clipped(`  ${type === 'modifier' ? '-' : '+'} ${count}${name}`, NAME_WIDTH)
-  return left(Number(price) > 0 ? priced(text, Number(price)) : text)
+  return left(Number(price) > 0 ? pricedName(text, Number(price)) : text)
 }
 
 function itemLines(item: ReceiptItem, withModifiers: boolean): Line[] {
   const { note, discount = 0, modifiers = [] } = item
   const quantity = item.quantity || 1
   return [
-    boldLeft(priced(clipped(`${quantity}x   ${displayName(item)}`, NAME_WIDTH), item.total)),
+    boldLeft(pricedName(`${quantity}x   ${displayName(item)}`, item.total)),
     ...(withModifiers ? modifiers.filter(Boolean).map(modifierLine) : []),
     !!note && left(`  ${note}`),
     quantity > 1 && left(`    @ ${formatPrice(item.price)} each`),

@@ -1,3 +1,5 @@
+import { toCents } from '@/services/domain/cart/split-parts'
+
 import { type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
 import { formatPrice, padLine } from './formats'
 import { clipped, DOUBLE_RULE, left, type Line, priced } from './markup'
@@ -43,11 +45,11 @@ export const billTaxRows = (data: ReceiptData): TaxRow[] =>
 export const onlineOrderTaxRows = (data: ReceiptData): TaxRow[] =>
   [{ label: 'Tax:', amount: data.tax, isAdded: addedTaxOf(data) >= SMALLEST_AMOUNT }].filter(isDue)
 
-/** By how much terms that add up to the total miss it once each is printed as a whole number. */
+/** By how much terms that add up to the total miss it once each is printed to the cent. */
 function roundingOf(terms: number[], total: number): number {
   const sum = (amounts: number[]) => amounts.reduce((all, amount) => all + amount, 0)
-  if (Math.abs(total - sum(terms)) >= 0.5) return 0
-  return Math.round(total) - sum(terms.map((term) => Math.sign(term) * Math.round(Math.abs(term))))
+  if (Math.abs(total - sum(terms)) >= SMALLEST_AMOUNT) return 0
+  return (toCents(total) - sum(terms.map((term) => Math.sign(term) * toCents(Math.abs(term))))) / 100
 }
 
 const signed = (label: string, amount: number): string =>

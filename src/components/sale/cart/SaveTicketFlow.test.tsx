@@ -1,0 +1,106 @@
+import { act, screen } from '@testing-library/react-native'
+
+import { anItem, aVariation } from '@test/catalog'
+import { startPrinter } from '@test/printer'
+import { fill, press, renderScreen, TABLET } from '@test/render-screen'
+import { hire, type Shop, signInToShop } from '@test/shop'
+
+import { showToast } from '@/services/domain/app-functions'
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+
+import { CartSidePanel } from './CartSidePanel'
+
+let shop: Shop
+
+async function openCart(business_type = 'Restaurant') {
+  shop = await signInToShop({ business_type })
+  const here = { user_id: shop.userId, location_id: shop.locationId }
+  const id = await shop.add('pos_items', { ...here, name: 'Pilau', price: 5000 })
+  const variationId = await shop.add('pos_variations', { ...here, item_id: id, name: 'Regular', price: 5000 })
+  const pilau = anItem({
+    id,
+    name: 'Pilau',
+    variations: [aVariation({ id: variationId, track_stock: false })],
+  })
+  const { cart } = await renderScreen(<CartSidePanel onToast={showToast} />, { size: TABLET })
+  const order = () => act(() => void cart.getState().addItem(pilau))
+  order()
+  return { cart, here, order }
+}
+
+async function attachKitchen() {
+  const printer = await startPrinter('Kitchen')
+  await ThermalPrinterService.savePrinterConnection(printer.record)
+  const assigned = { enabled: true, assignedPrinterId: printer.record.id }
+  usePrinterProfilesStore.getState().updateProfile('profile-kitchen-default', assigned)
+  return printer
+}
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+})
+
+test('only a restaurant keeps tickets', async () => {
+  await openCart('Retail')
+  await press('Actions')
+  expect(screen.getByText('Clear the cart')).toBeVisible()
+  expect(screen.queryAllByText(/^(Send|Save as ticket)$/).length).toBe(0)
+})
+
+test('a cart is sent to a free table and to the kitchen', async () => {
+  const { here } = await openCart()
+  const kitchen = await attachKitchen()
+  const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+  const taken = await shop.add('pos_tables', { ...here, name: 'Door' })
+  await shop.add('saved_orders', { ...here, table_id: taken, status: 'active' })
+
+  await press('Actions')
+  await press('Save as ticket')
+  expect(await screen.findByRole('tab', { name: 'Door · busy' })).toBeDisabled()
+  await press('Window', 'tab')
+  await press('No table', 'tab')
+  expect(screen.getByLabelText('Ticket name')).toHaveDisplayValue('')
+  await press('Window', 'tab')
+  await press('Save')
+  await screen.findByText('Ticket "Window" has been saved successfully and sent to kitchen printers.')
+  expect(kitchen.jobs).toEqual([expect.stringContaining('1 x Pilau')])
+  expect(await shop.read('saved_orders', { table_id })).toMatchObject([{ ticket_name: 'Window' }])
+  await kitchen.switchOff()
+})
+
+test('a dead printer does not hold up the next order, and the cashier learns of it', async () => {
+  await openCart()
+  await (await attachKitchen()).switchOff()
+  await press('Send')
+  await fill('Ticket name', '  Juma ')
+  await press('Save')
+  await screen.findByText('No sale')
+  expect(screen.queryAllByText(/^Failed to print/).length).toBe(0)
+  await screen.findByText('Ticket "Juma" has been saved successfully.')
+  await screen.findByText(/^Failed to print ticket "Juma"/)
+})
+
+test("a billed ticket is updated with a manager's PIN", async () => {
+  const { cart, here, order } = await openCart()
+  const [manager, cashier] = [await hire('manager'), await hire('cashier')]
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
+  await shop.add('saved_order_items', {
+    saved_order_id: id,
+    quantity: 1,
+    price_per_unit: 300,
+    total_price: 300,
+  })
+  await act(() => cart.getState().recallOrder(id))
+  order()
+  await press('Send')
+  await press('Auto-print new items only', 'switch')
+  await press('Update')
+  await screen.findByText('Manager approval required')
+
+  for (const digit of cashier.pin_code) await press(digit)
+  await screen.findByText('Enter a valid owner or manager PIN')
+  for (const digit of manager.pin_code) await press(digit)
+  await screen.findByText('Ticket "Bar 2" has been updated successfully.')
+  expect(await shop.read('saved_order_items', { saved_order_id: id })).toHaveLength(2)
+})

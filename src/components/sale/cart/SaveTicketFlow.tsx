@@ -1,0 +1,100 @@
+import { use, useRef, useState } from 'react'
+
+import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
+import { useCreateTicketMutation, useUpdateTicketMutation } from '@/hooks/queries/useTicketCacheWrites'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import {
+  authorizeAddItems,
+  saveAsTicket,
+  type TicketRequest,
+  updateTicket,
+} from '@/services/app/cart-tickets'
+import { TicketActionOverrideRequiredError } from '@/services/app/ticket-action-guard'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import { useCurrentTeamMember } from '@/store/useTeamStore'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+
+import { SaveTicketModal } from './SaveTicketModal'
+import { tellTicketStored } from './ticket-notices'
+
+interface SaveTicketFlowProps {
+  onClose: () => void
+  /** The cart is empty by then. */
+  onSaved: () => void
+  onToast?: (message: string) => void
+}
+
+/** Sends the cart to a ticket, with a manager's approval where that is due. Mounted only while it is open. */
+export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProps) {
+  const cart = use(POSCartContext)!
+  // As it was opened: the sheet must not turn into "New ticket" when the save empties the cart.
+  const [held] = useState(cart.getState)
+  const isUpdating = held.currentTicketId !== null
+  const locationId = useCurrentLocation()?.id
+  const memberName = useCurrentTeamMember()?.preferred_name
+  const printTicketsOnSave = useTicketDisplaySettingsStore((settings) => settings.printTicketsOnSave)
+  const [listNew, listUpdated] = [useCreateTicketMutation(), useUpdateTicketMutation()]
+
+  const [isLoading, setLoading] = useState(false)
+  const [pendingSave, setPendingSave] = useState<TicketRequest | null>(null)
+  // A ref, because the second tap of a double tap comes before the next drawing.
+  const isSaving = useRef(false)
+  const approval = useRef<string>(undefined)
+
+  async function finishSaveTicket(request: TicketRequest) {
+    const stored = await (isUpdating ? updateTicket : saveAsTicket)(cart, request)
+    if (!stored) return
+    const { ticket } = stored
+    const listed = { ...ticket, ticketId: ticket.id, createdByName: memberName, assignedToName: memberName }
+    if (isUpdating) listUpdated.mutate(listed)
+    else listNew.mutate(listed)
+    onSaved()
+    void tellTicketStored(stored, isUpdating, onToast)
+  }
+
+  async function handleSaveTicket(request: TicketRequest) {
+    if (isSaving.current) return
+    isSaving.current = true
+    setLoading(true)
+    await finishSaveTicket(request).catch((error) => {
+      if (error instanceof TicketActionOverrideRequiredError) setPendingSave(request)
+      else console.error('Error saving/updating ticket:', error)
+    })
+    isSaving.current = false
+    setLoading(false)
+  }
+
+  async function validateAddItemsOverridePin(pin: string) {
+    const allowed = locationId ? await authorizeAddItems(cart, locationId, pin).catch(() => null) : null
+    approval.current = allowed?.eventId
+    return allowed !== null
+  }
+
+  function handleAddItemsOverrideApproved() {
+    setPendingSave(null)
+    if (pendingSave) void handleSaveTicket({ ...pendingSave, actionAuthorizationId: approval.current })
+  }
+
+  return (
+    <>
+      <SaveTicketModal
+        onClose={onClose}
+        onSave={(request) => void handleSaveTicket(request)}
+        isLoading={isLoading}
+        isUpdating={isUpdating}
+        initialTicketName={held.currentTicketName ?? ''}
+        initialAutoPrint={printTicketsOnSave}
+        initialTableId={held.currentTicketTableId}
+      />
+      <PasscodeOverrideModal
+        visible={pendingSave !== null}
+        title="Manager approval required"
+        subtitle="Enter owner or manager passcode to change items on a billed ticket"
+        invalidMessage="Enter a valid owner or manager PIN"
+        validateCode={validateAddItemsOverridePin}
+        onSuccess={handleAddItemsOverrideApproved}
+        onClose={() => setPendingSave(null)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,23 @@
+import { TZDate } from '@date-fns/tz'
+import { differenceInDays } from 'date-fns/differenceInDays'
+import { format } from 'date-fns/format'
+
+import type { Ticket } from '@/types/ticket'
+
+const DAY_AND_TIME = 'd MMM, HH:mm'
+
+export const receiptTitle = ({ id }: Pick<Ticket, 'id'>) => `Receipt #${id.slice(0, 4).toUpperCase()}`
+
+export const orderTitle = (order: Ticket) =>
+  order.customer_id ? (order.customer_name ?? '') : receiptTitle(order)
+
+export const statusLabel = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
+
+export function formatOrderTime(createdAt: string, now: Date): string {
+  const days = differenceInDays(now, createdAt)
+  return days < 7 ? `${days} days ago at ${format(createdAt, 'HH:mm')}` : format(createdAt, DAY_AND_TIME)
+}
+
+/** The text names its zone, so the time is that zone's wherever the register stands. */
+export const formatCompletion = (moment: string) =>
+  `Completed ${format(new TZDate(moment, 'Africa/Nairobi'), DAY_AND_TIME)} EAT`

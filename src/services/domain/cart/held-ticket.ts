@@ -1,0 +1,137 @@
+import { findLatestTicket } from '@/services/domain/ticket-service/lists'
+import { closedTicketError, isVoidedStatus } from '@/services/domain/ticket-service/records'
+import { getRecordById } from '@/services/platform/database/records'
+import { showAlert } from '@/services/platform/device/alert'
+import { appEvents } from '@/services/platform/events'
+import { mayBeOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import { useAuthStore } from '@/store/useAuthStore'
+import type { AttachedCustomer, CartCustomer, CartLine, HeldTicket } from '@/types/cart'
+import { messageOf } from '@/utils/errors'
+
+import { snapshotOf, toCartLine, withAgreedPrice, withCatalogFacts } from './ticket-lines'
+import { completeTicketPayment, hideTicketFromOpenList } from './ticket-payment'
+
+export interface TicketToHold {
+  id: string
+  name?: string | null
+  code?: string | null
+  notes?: string | null
+  discountAmount?: number | null
+  tableId?: string | null
+  table_id?: string | null
+  createdBy?: string | null
+  billPrintCount?: number | null
+  items: CartLine[]
+}
+
+export interface TicketActions {
+  /** Loads a ticket to be changed or charged. False when it is refused; the cashier knows why by then. */
+  recallOrder: (ticketId: string) => Promise<boolean>
+  /** The cart holds the ticket at once. Answers the lines to hand to the payment: with their taxes and their ticket. */
+  prepareTicketForPayment: (ticket: TicketToHold) => Promise<CartLine[]>
+  hideCurrentTicketFromOpenList: () => Promise<void>
+  /** Completes the ticket that the cart holds now, and forgets it. Never throws. */
+  completeCurrentTicket: (paymentId: number) => Promise<void>
+}
+
+export const noTicket = {
+  currentTicketId: null,
+  currentTicketName: null,
+  currentTicketCode: null,
+  currentTicketTableId: null,
+  currentTicketCreatedBy: null,
+  currentTicketBillPrintCount: 0,
+  originalTicketSnapshot: [],
+} satisfies HeldTicket
+
+interface TicketSale extends HeldTicket {
+  items: CartLine[]
+  discountAmount: number
+  selectedCustomer: AttachedCustomer | null
+  customerNote: string
+}
+
+interface Cart {
+  get: () => TicketSale
+  /** Works out the totals anew. */
+  replace: (changes: Partial<TicketSale>) => void
+}
+
+const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
+  items: items.map((line) => withAgreedPrice({ ...line, ticketId: id })),
+  discountAmount: Number(ticket.discountAmount ?? 0),
+  selectedCustomer: null,
+  customerNote: ticket.notes ?? '',
+  currentTicketId: id,
+  currentTicketName: ticket.name || null,
+  currentTicketCode: ticket.code || null,
+  currentTicketTableId: ticket.tableId ?? ticket.table_id ?? null,
+  currentTicketCreatedBy: ticket.createdBy ?? null,
+  currentTicketBillPrintCount: Number(ticket.billPrintCount ?? 0),
+  originalTicketSnapshot: snapshotOf(items),
+})
+
+/** A record that cannot be read leaves the id: the next update must not take the customer off the ticket. */
+async function loadCustomer(id: string): Promise<AttachedCustomer> {
+  const onBackend = async () => (await supabase.from('customers').select().eq('id', id).maybeSingle()).data
+  const found = (await mayBeOnline()) ? await onBackend() : null
+  return found ?? (await getRecordById<CartCustomer>('customers', id)) ?? { id }
+}
+
+/** Answers the sale, or why there is none. */
+async function loadTicket(id: string): Promise<TicketSale | string> {
+  const ticket = await findLatestTicket(id)
+  if (!ticket) return 'Saved order not found.'
+  const { status, customer_id } = ticket
+  if (status === 'completed' || isVoidedStatus(status)) throw closedTicketError(status, 'active')
+  if (ticket.items.length === 0) return 'No items found in this ticket.'
+  const sale = saleOf({
+    ...{ id, name: ticket.ticket_name, code: ticket.ticket_code, notes: ticket.notes },
+    ...{ discountAmount: ticket.discount_amount, tableId: ticket.table_id, createdBy: ticket.created_by },
+    billPrintCount: ticket.bill_print_count,
+    items: await withCatalogFacts(ticket.items.map(toCartLine)),
+  })
+  return { ...sale, selectedCustomer: customer_id ? await loadCustomer(customer_id) : null }
+}
+
+export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
+  async recallOrder(ticketId) {
+    if (!useAuthStore.getState().user) return false
+    try {
+      const sale = await loadTicket(ticketId)
+      if (typeof sale === 'string') {
+        showAlert('Error', sale)
+        return false
+      }
+      replace(sale)
+      appEvents.emit('CART_CLEARED')
+      return true
+    } catch (error) {
+      console.error('Error recalling order:', error)
+      showAlert('Recall Failed', messageOf(error, 'Could not recall the saved order.'))
+      return false
+    }
+  },
+
+  async prepareTicketForPayment(ticket) {
+    const sale = saleOf(ticket)
+    replace(sale)
+    const items = await withCatalogFacts(sale.items)
+    if (get().originalTicketSnapshot !== sale.originalTicketSnapshot) return items
+    replace({ items })
+    return get().items
+  },
+
+  async hideCurrentTicketFromOpenList() {
+    const { currentTicketId } = get()
+    if (currentTicketId) hideTicketFromOpenList(currentTicketId)
+  },
+
+  async completeCurrentTicket(paymentId) {
+    const { currentTicketId } = get()
+    if (!currentTicketId) return
+    replace(noTicket)
+    await completeTicketPayment(currentTicketId, paymentId)
+  },
+})

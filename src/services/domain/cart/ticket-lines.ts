@@ -1,0 +1,101 @@
+import { lineNamesOf } from '@/services/domain/ticket-service/records'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { randomUUID } from '@/services/platform/device/random'
+import type { CartLine, TicketLineSnapshot } from '@/types/cart'
+import type { TicketLine } from '@/types/ticket'
+
+import { grossAmountOf, withModifiers } from './cart-line'
+import { getAvailableStock, isTrackedVariation } from './line-stock'
+import { toCents } from './split-parts'
+
+// How the lines of a ticket become lines of the cart
+
+export function toCartLine(line: TicketLine): CartLine {
+  const { item_name, variation_name } = lineNamesOf(line)
+  const plain: CartLine = {
+    id: randomUUID(),
+    item_id: line.item_id ?? '',
+    variation_id: line.variation_id ?? '',
+    name: item_name ?? 'Unknown Item',
+    variationName: variation_name ?? undefined,
+    price: line.price_per_unit,
+    quantity: line.quantity,
+    totalPrice: 0,
+    note: line.note ?? undefined,
+    department_id: line.departmentId ?? undefined,
+    department_name: line.departmentName ?? undefined,
+    track_stock: false,
+  }
+  return { ...withModifiers(plain, line.modifiers), totalPrice: line.total_price }
+}
+
+/**
+ * A ticket keeps a typed price and a discount only inside the line's total. Told apart again, the unit price that was
+ * agreed outlasts a change of quantity: more than the catalog's is a typed price, less is a discount.
+ */
+export function withAgreedPrice(line: CartLine): CartLine {
+  const { totalPrice, quantity, modifiersTotal = 0 } = line
+  const gross = grossAmountOf(line)
+  if (toCents(gross) === toCents(totalPrice) || quantity <= 0) return line
+  if (totalPrice > gross) return { ...line, customPrice: totalPrice / quantity - modifiersTotal }
+  const discountAmount = gross - totalPrice
+  const amount = (discountAmount * 100) / gross
+  return {
+    ...line,
+    itemDiscount: { id: '', name: 'Manual discount', type: 'percentage', amount, discountAmount },
+  }
+}
+
+interface CatalogRow extends Pick<
+  CartLine,
+  'name' | 'description' | 'image_url' | 'category_id' | 'unit_id'
+> {
+  id: string
+  variation_name: string
+  price: number
+  department_id: string | null
+  is_taxable: number | null
+  item_tracks: boolean | null
+  item_stock: number | null
+  track_stock: boolean | null
+  stock_quantity: number | null
+}
+
+function withCatalogRow(line: CartLine, row: CatalogRow): CartLine {
+  const { id, name, description, image_url, category_id, unit_id, variation_name, price } = row
+  const item = { track_stock: row.item_tracks, stock_quantity: row.item_stock }
+  const track_stock = isTrackedVariation(item, row)
+  return {
+    ...{ ...line, name, description, image_url, category_id, unit_id, track_stock },
+    department_id: row.department_id ?? line.department_id,
+    is_taxable: row.is_taxable !== 0,
+    variationInfo: {
+      id,
+      name: variation_name,
+      price,
+      stock_quantity: getAvailableStock(item, row),
+      track_stock,
+    },
+  }
+}
+
+/** Tax flag and stock are not on a ticket. A line that this device's catalog lacks stays as it is. */
+export async function withCatalogFacts(lines: CartLine[]): Promise<CartLine[]> {
+  const rows = await executeSelectQuery<CatalogRow>(
+    `SELECT v.id, v.name AS variation_name, v.price, v.unit_id, v.track_stock, v.stock_quantity,
+       i.name, i.description, i.image_url, i.category_id, i.department_id, i.is_taxable,
+       i.track_stock AS item_tracks, i.stock_quantity AS item_stock
+     FROM pos_variations v JOIN pos_items i ON i.id = v.item_id WHERE v.id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(lines.map((line) => line.variation_id))],
+  )
+  return lines.map((line) => {
+    const row = rows.find(({ id }) => id === line.variation_id)
+    return row ? withCatalogRow(line, row) : line
+  })
+}
+
+export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
+  lines.map(({ item_id, variation_id, quantity, price, totalPrice, modifiers, note }) => ({
+    ...{ item_id, variation_id, quantity, price_per_unit: price, total_price: totalPrice },
+    ...{ modifiers, note: note || undefined },
+  }))

@@ -1,0 +1,42 @@
+import { kvStorage } from '@/services/platform/kv-storage'
+import { supabase } from '@/services/platform/supabase'
+import type { OnlineOrder } from '@/types/online-order'
+
+// On the backend a claimed order looks like one that an operator has acknowledged. So the register notes the time
+// that it wrote into the order, and knows its own claim by it after a lost answer or a restart.
+
+const keyOf = (orderId: string) => `online_order_claim_${orderId}`
+
+const findClaimTime = (orderId: string) => kvStorage.getJSON<string>(keyOf(orderId))
+
+export const forgetClaim = (orderId: string) => kvStorage.remove(keyOf(orderId))
+
+/** This register has claimed the order, and has neither finished it nor given it back. */
+export const isClaimedHere = ({ id, status, acknowledged_at }: OnlineOrder): boolean =>
+  status !== 'NEW' && Date.parse(findClaimTime(id) ?? '') === Date.parse(acknowledged_at ?? '')
+
+/** The backend tests the status in the statement that writes it: exactly one register is answered true. */
+export async function claimNewOnlineOrder(orderId: string): Promise<boolean> {
+  const now = new Date().toISOString()
+  kvStorage.setJSON(keyOf(orderId), now)
+  const { data } = await supabase
+    .from('menu_order_inquiries')
+    .update({ status: 'ACKNOWLEDGED', acknowledged_at: now, updated_at: now })
+    .match({ id: orderId, status: 'NEW' })
+    .select('id')
+    .throwOnError()
+  if (data.length === 0) forgetClaim(orderId)
+  return data.length > 0
+}
+
+/** Back to "NEW", unless an operator has given the order a status meanwhile. */
+export async function releaseClaim(orderId: string): Promise<void> {
+  const claimedAt = findClaimTime(orderId)
+  if (!claimedAt) return
+  await supabase
+    .from('menu_order_inquiries')
+    .update({ status: 'NEW', updated_at: new Date().toISOString() })
+    .match({ id: orderId, status: 'ACKNOWLEDGED', acknowledged_at: claimedAt })
+    .throwOnError()
+  forgetClaim(orderId)
+}

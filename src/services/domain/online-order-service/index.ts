@@ -1,0 +1,21 @@
+import { claimNewOnlineOrder } from './claims'
+import { convertOnlineOrderToTicket, hasUnfinishedConversion } from './conversion'
+import { buildPrintItemsForOnlineOrder } from './lines'
+import { getOnlineOrders, updateOnlineOrderStatus } from './orders'
+import { createCompletedOnlineOrderPayment } from './payment'
+import { findConvertedTicket } from './ticket'
+
+export { hasFailedPayment } from './records'
+export { ONLINE_ORDER_ALREADY_CLAIMED, ONLINE_ORDER_CANCELLED, ONLINE_ORDER_PAYMENT_FAILED } from './refusals'
+
+/** The orders of the web storefront. They live on the backend alone: nothing here works offline. */
+export const onlineOrderService = {
+  getOnlineOrders,
+  updateOnlineOrderStatus,
+  claimNewOnlineOrder,
+  findConvertedTicket,
+  buildPrintItemsForOnlineOrder,
+  createCompletedOnlineOrderPayment,
+  convertOnlineOrderToTicket,
+  hasUnfinishedConversion,
+}

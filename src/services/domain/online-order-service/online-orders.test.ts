@@ -1,0 +1,264 @@
+import { setUpTicketShop } from '@test/ticket-shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
+import { readStock } from '@test/soda'
+
+import { supabase } from '@/services/platform/supabase'
+import type { OnlineOrder, OnlineOrderConversionOptions } from '@/types/online-order'
+
+import { ONLINE_ORDER_ALREADY_CLAIMED, onlineOrderService as service } from '.'
+import { fetchOnlineOrder } from './orders'
+import { toOnlineOrder } from './records'
+
+const { shop, addMember } = setUpTicketShop()
+
+async function anOrder(over: Parameters<typeof placeOnlineOrder>[2] = {}) {
+  const ware = { itemId: shop.soda.item.id }
+  return toOnlineOrder(await placeOnlineOrder(shop.userId, ware, { location_id: shop.locationId, ...over }))
+}
+
+const convert = (order: OnlineOrder, options: Partial<OnlineOrderConversionOptions> = {}) =>
+  service.convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId, ...options })
+
+const NOTHING = { tickets: [], payments: [] }
+const ONE_SALE = { status: 'FULFILLED', tickets: [{ items: [{}] }], payments: [{ items: [{}] }] }
+
+const CLAIM = /PATCH .*"ACKNOWLEDGED"/
+const PAYMENT = /sync_offline_payment/
+const TICKET = /save_ticket_with_items/
+const FULFIL = /PATCH .*"FULFILLED"/
+
+describe('the list', () => {
+  test('has the orders of this location and of none, newest first, each with its latest payment', async () => {
+    const here = await anOrder({ created_at: '2020-01-02T10:00:00Z' })
+    const anywhere = await anOrder({ created_at: '2020-01-03T10:00:00Z', location_id: null })
+    await anOrder({ created_at: '2020-01-03T10:00:00Z', location_id: randomUUID() })
+    await anOrder({ created_at: '2020-01-01T10:00:00Z' })
+    await anOrder()
+    await payOnline(here.id, { status: 'paid', created_at: '2020-01-02T10:05:00Z' })
+    await payOnline(here.id, { status: 'failed', created_at: '2020-01-02T10:01:00Z' })
+    const range = { dateFrom: '2020-01-02T10:00:00Z', dateTo: '2020-01-03T10:00:00Z' }
+    const list = () => service.getOnlineOrders(shop.userId, shop.locationId, range)
+
+    expect(await list()).toMatchObject([
+      { id: anywhere.id, payment: null },
+      { id: here.id, payment: { status: 'paid', amount: 2000 } },
+    ])
+    spoilNext(/menu_order_payments/, 'lost')
+    expect(await list()).toMatchObject([{ payment: null }, { payment: null }])
+    spoilNext(/menu_order_inquiries/, 'refused')
+    await expect(list()).rejects.toThrow('Refused')
+  })
+
+  test('makes sense of what the storefront left out or garbled', async () => {
+    const line_items = [
+      null,
+      'x',
+      { name: 'No id' },
+      { itemId: 7, quantity: '3', unitPrice: 5 },
+      { itemId: 'b', quantity: 'many' },
+    ]
+    expect(await anOrder({ customer_name: null, order_type: 'Delivery', line_items })).toMatchObject({
+      ...{ customer_name: 'Customer', order_type: 'pickup', currency_code: 'USD' },
+      line_items: [
+        { itemId: '7', name: 'Unknown Item', quantity: 3, totalPrice: 15 },
+        { itemId: 'b', quantity: 0, totalPrice: 0 },
+      ],
+    })
+    expect((await anOrder({ line_items: { itemId: 'a' } })).line_items).toEqual([])
+  })
+
+  test('a status that reaches no order is no success', async () => {
+    await expect(service.updateOnlineOrderStatus(randomUUID(), 'CANCELLED')).rejects.toThrow()
+  })
+})
+
+describe('a conversion', () => {
+  test('leaves a completed ticket and its payment, and moves no stock', async () => {
+    const ada = await addMember('Ada')
+    const order = await anOrder({ customer_notes: 'No ice' })
+    await payOnline(order.id, { payment_method: ' MOBILE_MONEY ', reference: ` R-${order.id} ` })
+    const ticketCode = `ONL${order.id.replace(/-/g, '').toUpperCase()}`
+    const line = {
+      variation_id: shop.soda.variation.id,
+      quantity: 2,
+      price_per_unit: 1000,
+      total_price: 2000,
+    }
+
+    const conversion = await convert(order, { createdBy: ada })
+
+    expect(conversion).toEqual({ ticketId: order.id, ticketCode, printItems: [expect.anything()] })
+    const sale = await readOnlineSale(order.id)
+    expect(sale).toMatchObject({
+      status: 'FULFILLED',
+      payments: [
+        {
+          ...{ reference: `R-${order.id}`, provider_reference: ` R-${order.id} `, amount: 2000 },
+          ...{ payment_method: 'mobile', api_source: 'ONLINE_MENU_MOBILE', payment_status: 'completed' },
+          ...{ team_member_id: ada, location_id: shop.locationId, items: [line] },
+          provider_metadata: { online_order_id: order.id, menu_payment_status: 'paid' },
+        },
+      ],
+      tickets: [
+        {
+          ...{
+            status: 'completed',
+            ticket_source: 'online',
+            ticket_name: 'Online Fatma',
+            total_amount: 2000,
+          },
+          ...{ ticket_code: ticketCode, assigned_to: ada, completed_by: ada, location_id: shop.locationId },
+          notes: `No ice\nOnline order ${order.id}\nCompleted with payment ID: ${sale.payments[0]?.id}`,
+          items: [{ ...line, status: 'completed', is_new: true }],
+        },
+      ],
+    })
+    expect(await readStock(shop.soda.variation.id)).toBe(10)
+  })
+
+  test.each([
+    { paid: null, booked: { payment_method: 'online', api_source: 'ONLINE_MENU', amount: 0 } },
+    { paid: { payment_method: 'cash' }, booked: { api_source: 'ONLINE_MENU_CASH', amount: 2000 } },
+    {
+      paid: { payment_method: 'PayPal', reference: ' ' },
+      booked: { payment_method: 'paypal', api_source: 'ONLINE_MENU' },
+    },
+  ])('of an order without total and lines, paid with $paid', async ({ paid, booked }) => {
+    const order = await anOrder({ total_amount: 0, line_items: [] })
+    if (paid) await payOnline(order.id, paid)
+    await convert(order)
+    expect(await readOnlineSale(order.id)).toMatchObject({
+      tickets: [{ total_amount: 0, items: [] }],
+      payments: [{ ...booked, reference: expect.stringMatching(/^ONL-[0-9A-F]{18}$/), items: [] }],
+    })
+  })
+
+  test('takes the named variation while it is active, else the default one, and finds the department', async () => {
+    const [department_id, itemId, small, usual, gone] = Array.from({ length: 5 }, () => randomUUID())
+    await supabase.from('pos_departments').insert({ id: department_id, name: 'Bar' }).throwOnError()
+    await supabase.from('pos_items').insert({ id: itemId, name: 'Tea', department_id }).throwOnError()
+    const variations = [small, usual, gone].map((id) => ({
+      ...{ id, item_id: itemId!, name: id!, is_default: id === usual, is_active: id !== gone },
+    }))
+    await supabase.from('pos_variations').insert(variations).throwOnError()
+    const order = await anOrder({ line_items: [small, gone].map((variationId) => ({ itemId, variationId })) })
+
+    expect((await convert(order)).printItems).toMatchObject([
+      { variation_id: small, department_id, department_name: 'Bar' },
+      { variation_id: usual },
+    ])
+  })
+
+  test('of an order with an unknown item leaves nothing, and the order new', async () => {
+    const unknown = [
+      { itemId: randomUUID(), name: 'Ghost' },
+      { itemId: 'no-uuid', name: 'Spook' },
+    ]
+    const order = await anOrder({ line_items: [{ itemId: shop.soda.item.id }, ...unknown, ...unknown] })
+    await expect(convert(order)).rejects.toThrow(
+      /^Cannot convert online order. Missing POS variation for: Ghost, Spook$/,
+    )
+    expect(await readOnlineSale(order.id)).toEqual({
+      ...NOTHING,
+      status: 'NEW',
+      acknowledged_at: expect.any(String),
+    })
+  })
+
+  test.each([
+    { held: 'NEW', now: 'ACKNOWLEDGED', code: ONLINE_ORDER_ALREADY_CLAIMED },
+    { held: 'ACKNOWLEDGED', now: 'CANCELLED', code: 'ONLINE_ORDER_CANCELLED' },
+  ] as const)('is refused for an order shown as $held that is $now by now', async ({ held, now, code }) => {
+    const order = await anOrder({ status: held })
+    await service.updateOnlineOrderStatus(order.id, now)
+    await expect(convert(order)).rejects.toMatchObject({ code })
+    expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: now })
+  })
+
+  test("finds the earlier one, but does not take a customer's note for it", async () => {
+    const order = await anOrder({ status: 'ACKNOWLEDGED' })
+    await convert(await anOrder({ customer_notes: `Same as Online order ${order.id}` }))
+    const first = await convert(order)
+    expect(first.alreadyConverted).toBeUndefined()
+    expect(await convert(order)).toMatchObject({ ticketCode: first.ticketCode, alreadyConverted: true })
+    expect((await readOnlineSale(order.id)).payments).toHaveLength(1)
+  })
+
+  test('on two registers at once, without a claim, leaves one sale', async () => {
+    const order = await anOrder({ status: 'ACKNOWLEDGED' })
+    let elsewhere = service
+    // A service with a memory of its own, on the same connection.
+    jest.doMock('@/services/platform/supabase', () => ({ supabase }))
+    jest.isolateModules(() => void (elsewhere = jest.requireActual('.').onlineOrderService))
+    await Promise.all([
+      convert(order),
+      elsewhere.convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId }),
+    ])
+    expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test('of an order whose payment has failed is left to the staff', async () => {
+    const order = await anOrder()
+    await payOnline(order.id, { status: 'FAILED' })
+    await expect(convert(order, { isAutomatic: true })).rejects.toMatchObject({
+      code: 'ONLINE_ORDER_PAYMENT_FAILED',
+    })
+    spoilNext(/menu_order_payments/, 'lost')
+    await expect(convert(order, { isAutomatic: true })).rejects.toThrow('Network request failed')
+    expect(await readOnlineSale(order.id)).toEqual({ ...NOTHING, status: 'NEW', acknowledged_at: null })
+    await convert(order)
+    expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+})
+
+describe('a conversion that fails', () => {
+  test.each([PAYMENT, TICKET])('is undone when %s is refused', async (step) => {
+    const order = await anOrder()
+    spoilNext(step, 'refused')
+    await expect(convert(order)).rejects.toThrow('Refused')
+    expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: 'NEW' })
+  })
+
+  test('leaves a payment that was there before, and does not bring back a cancelled order', async () => {
+    const order = await anOrder()
+    const sale = { order, lineItems: [], businessOwnerId: shop.userId, locationId: null, teamMemberId: null }
+    await service.createCompletedOnlineOrderPayment(sale)
+    spoilNext(TICKET, 'refused', () => service.updateOnlineOrderStatus(order.id, 'CANCELLED'))
+    await expect(convert(order)).rejects.toThrow('Refused')
+    expect(await readOnlineSale(order.id)).toMatchObject({ status: 'CANCELLED', tickets: [], payments: [{}] })
+  })
+
+  test.each([
+    [CLAIM, 'unanswered'],
+    [PAYMENT, 'lost'],
+    [PAYMENT, 'unanswered'],
+    [TICKET, 'lost'],
+    [TICKET, 'unanswered'],
+    [FULFIL, 'refused'],
+    [FULFIL, 'unanswered'],
+  ] as const)('at %s, %s, is finished by a repeat and still to be printed', async (step, fate) => {
+    const order = await anOrder()
+    spoilNext(step, fate)
+    await expect(convert(order, { isAutomatic: true })).rejects.toThrow()
+    expect(service.hasUnfinishedConversion(await fetchOnlineOrder(order.id))).toBe(true)
+
+    expect((await convert(order, { isAutomatic: true })).alreadyConverted).toBeUndefined()
+    expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+    expect(service.hasUnfinishedConversion(await fetchOnlineOrder(order.id))).toBe(false)
+  })
+
+  test.each(['CANCELLED', 'FULFILLED'] as const)(
+    'is taken back once an operator has set %s',
+    async (status) => {
+      const order = await anOrder()
+      spoilNext(TICKET, 'lost')
+      await expect(convert(order, { isAutomatic: true })).rejects.toThrow()
+      await service.updateOnlineOrderStatus(order.id, status)
+      await expect(convert(order, { isAutomatic: true })).rejects.toThrow()
+      expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status })
+    },
+  )
+})

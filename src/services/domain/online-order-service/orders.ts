@@ -1,0 +1,72 @@
+import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
+import { supabase } from '@/services/platform/supabase'
+import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/online-order'
+
+import { toOnlineOrder, toOnlineOrderPayment } from './records'
+
+/** Of several tries to pay, the latest counts. */
+async function withPayments(orders: OnlineOrder[]): Promise<OnlineOrder[]> {
+  const answers = await forIdsInTurn(
+    orders.map(({ id }) => id),
+    (ids) =>
+      supabase
+        .from('menu_order_payments')
+        .select('inquiry_id, payment_method, status, reference, provider, amount, paid_at')
+        .in('inquiry_id', ids)
+        .order('created_at')
+        .throwOnError(),
+  )
+  const rows = answers.flatMap(({ data }) => data)
+  const payments = new Map(rows.map((row) => [row.inquiry_id, toOnlineOrderPayment(row)]))
+  return orders.map((order) => ({ ...order, payment: payments.get(order.id) ?? null }))
+}
+
+/** Newest first, and no more than the 1000 of one answer: every register asks for this list twice a minute. */
+export async function getOnlineOrders(
+  ownerId: string,
+  locationId?: string | null,
+  { dateFrom, dateTo }: OnlineOrderFilter = {},
+): Promise<OnlineOrder[]> {
+  let query = supabase.from('menu_order_inquiries').select().eq('business_owner_id', ownerId)
+  if (locationId) query = query.or(`location_id.eq.${locationId},location_id.is.null`)
+  if (dateFrom) query = query.gte('created_at', dateFrom)
+  if (dateTo) query = query.lte('created_at', dateTo)
+  const { data } = await query.order('created_at', { ascending: false }).throwOnError()
+  const orders = data.map(toOnlineOrder)
+  return withPayments(orders).catch((error) => {
+    console.warn('[OnlineOrderService] Failed to load online order payment metadata', error)
+    return orders
+  })
+}
+
+/** As it is now. Fails when its payment cannot be read, for money is booked by it. */
+export async function fetchOnlineOrder(orderId: string): Promise<OnlineOrder> {
+  const { data } = await supabase
+    .from('menu_order_inquiries')
+    .select()
+    .eq('id', orderId)
+    .single()
+    .throwOnError()
+  const [order] = await withPayments([toOnlineOrder(data)])
+  return order!
+}
+
+export async function updateOnlineOrderStatus(orderId: string, status: OnlineOrderStatus): Promise<true> {
+  const now = new Date().toISOString()
+  const changes = {
+    status,
+    updated_at: now,
+    ...(status === 'ACKNOWLEDGED' && { acknowledged_at: now }),
+    ...(status === 'FULFILLED' && { fulfilled_at: now }),
+    ...(status === 'CANCELLED' && { cancelled_at: now }),
+  }
+  // Without the row in the answer, a write that reached no order would pass for a success.
+  await supabase
+    .from('menu_order_inquiries')
+    .update(changes)
+    .eq('id', orderId)
+    .select('id')
+    .single()
+    .throwOnError()
+  return true
+}

@@ -1,0 +1,77 @@
+import type { Database } from '@/types/database'
+import type {
+  OnlineOrder,
+  OnlineOrderLineItem,
+  OnlineOrderPayment,
+  OnlineOrderStatus,
+} from '@/types/online-order'
+import { DEFAULT_CURRENCY_CODE } from '@/utils/money'
+
+type Tables = Database['public']['Tables']
+type OrderRow = Tables['menu_order_inquiries']['Row']
+type PaymentRow = Pick<Tables['menu_order_payments']['Row'], keyof OnlineOrderPayment>
+
+const textOf = (value: unknown): string | null => (value ? String(value) : null)
+
+const numberOf = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0)
+
+function toLineItem(element: unknown): OnlineOrderLineItem {
+  const line = Object(element) as Record<string, unknown>
+  const quantity = numberOf(line.quantity)
+  const unitPrice = numberOf(line.unitPrice)
+  return {
+    itemId: textOf(line.itemId) ?? '',
+    variationId: textOf(line.variationId),
+    variationName: textOf(line.variationName),
+    name: textOf(line.name) ?? 'Unknown Item',
+    quantity,
+    unitPrice,
+    totalPrice: numberOf(line.totalPrice ?? quantity * unitPrice),
+    imageUrl: textOf(line.imageUrl),
+    description: textOf(line.description),
+  }
+}
+
+export const toOnlineOrder = (row: OrderRow): OnlineOrder => ({
+  id: row.id,
+  business_owner_id: row.business_owner_id,
+  location_id: row.location_id,
+  menu_slug: row.menu_slug ?? '',
+  customer_name: row.customer_name || 'Customer',
+  customer_email: textOf(row.customer_email),
+  customer_phone: textOf(row.customer_phone),
+  customer_notes: textOf(row.customer_notes),
+  order_type: row.order_type === 'delivery' ? 'delivery' : 'pickup',
+  delivery_address: textOf(row.delivery_address),
+  delivery_notes: textOf(row.delivery_notes),
+  line_items: Array.isArray(row.line_items)
+    ? row.line_items.map(toLineItem).filter(({ itemId }) => itemId)
+    : [],
+  subtotal_amount: numberOf(row.subtotal_amount),
+  total_amount: numberOf(row.total_amount),
+  currency_code: row.currency_code || DEFAULT_CURRENCY_CODE,
+  status: (row.status || 'NEW') as OnlineOrderStatus,
+  source_host: textOf(row.source_host),
+  source_path: textOf(row.source_path),
+  acknowledged_at: row.acknowledged_at,
+  fulfilled_at: row.fulfilled_at,
+  cancelled_at: row.cancelled_at,
+  created_at: row.created_at,
+  updated_at: row.updated_at,
+  payment: null,
+})
+
+export const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
+  payment_method: row.payment_method ?? '',
+  status: row.status ?? '',
+  reference: textOf(row.reference),
+  provider: textOf(row.provider),
+  amount: numberOf(row.amount),
+  paid_at: row.paid_at,
+})
+
+/** The storefront passes on the word of its gateway. */
+const NO_MONEY = /fail|cancel|declin|reject|expire|error|void|refund|revers/i
+
+export const hasFailedPayment = ({ payment }: Pick<OnlineOrder, 'payment'>): boolean =>
+  NO_MONEY.test(payment?.status ?? '')

@@ -1,0 +1,19 @@
+import { codeOf } from '@/utils/errors'
+
+export const ONLINE_ORDER_ALREADY_CLAIMED = 'ONLINE_ORDER_ALREADY_CLAIMED'
+export const ONLINE_ORDER_CANCELLED = 'ONLINE_ORDER_CANCELLED'
+export const ONLINE_ORDER_PAYMENT_FAILED = 'ONLINE_ORDER_PAYMENT_FAILED'
+
+/** One of ours, or of the database: what was asked is certainly not done. After any other failure it may be. */
+export const isRefusal = (error: unknown): boolean =>
+  /^(ONLINE_ORDER_|PGRST|P0|\d\d)/.test(codeOf(error) ?? '')
+
+export const refusal = (code: string, message: string): Error => Object.assign(new Error(message), { code })
+
+export const alreadyClaimed = () =>
+  refusal(ONLINE_ORDER_ALREADY_CLAIMED, 'Online order was already claimed by another POS device.')
+
+export const cancelled = () => refusal(ONLINE_ORDER_CANCELLED, 'Online order was cancelled.')
+
+export const paymentFailed = () =>
+  refusal(ONLINE_ORDER_PAYMENT_FAILED, 'The payment of the online order has failed.')

@@ -1,0 +1,54 @@
+import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
+import { supabase } from '@/services/platform/supabase'
+import type { OnlineOrderConversionOptions } from '@/types/online-order'
+
+import { lineColumnsOf } from './lines'
+import type { OnlineSale } from './payment'
+
+// The ticket of an order has the order's id: however many registers convert it, they write the same ticket.
+
+export const ticketCodeOf = (orderId: string): string => makeTicketCode(orderId, 'ONL')
+
+export async function findConvertedTicket(orderId: string, ownerId: string) {
+  const { data } = await supabase
+    .from('saved_orders')
+    .select('id, ticket_code')
+    .match({ id: orderId, user_id: ownerId })
+    .maybeSingle()
+    .throwOnError()
+  return data && { ticketId: data.id, ticketCode: data.ticket_code }
+}
+
+/** Ticket and lines are one transaction. */
+export async function writeCompletedTicket(
+  { order, lineItems, businessOwnerId, locationId, teamMemberId }: OnlineSale,
+  { createdBy, assignedTo }: OnlineOrderConversionOptions,
+  paymentId: number,
+): Promise<void> {
+  const now = new Date().toISOString()
+  const notes = [order.customer_notes, `Online order ${order.id}`, `Completed with payment ID: ${paymentId}`]
+  const p_ticket = {
+    id: order.id,
+    user_id: businessOwnerId,
+    status: 'completed',
+    notes: notes.filter(Boolean).join('\n'),
+    total_amount: order.total_amount,
+    discount_amount: 0,
+    ticket_name: `Online ${order.customer_name}`,
+    ticket_code: ticketCodeOf(order.id),
+    ticket_source: 'online',
+    assigned_to: assignedTo || createdBy || null,
+    created_by: createdBy || null,
+    completed_by: teamMemberId,
+    completed_at: now,
+    created_at: now,
+    updated_at: now,
+    location_id: locationId,
+  }
+  const p_items = lineItems.map((line) => ({
+    ...lineColumnsOf(line, locationId),
+    is_new: true,
+    status: 'completed',
+  }))
+  await supabase.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
+}

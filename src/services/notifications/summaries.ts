@@ -1,0 +1,27 @@
+const MOST_NAMED = 3
+
+export type OrderedItem = {
+  name: string
+  /** As the storefront wrote it. */
+  quantity: number | string
+  variationName?: string | null
+}
+
+export interface ReceivedOrder {
+  orderId: string
+  customerName: string
+  itemCount: number
+  items?: OrderedItem[]
+}
+
+export const countItems = (name: string, count: number) => `${name} - ${count} item${count === 1 ? '' : 's'}`
+
+const describeItem = ({ name, quantity, variationName }: OrderedItem) =>
+  `${Math.max(1, Number(quantity) || 1)}x ${name}${variationName ? ` (${variationName})` : ''}`
+
+export function summarizeOrder({ customerName, itemCount, items }: Omit<ReceivedOrder, 'orderId'>): string {
+  if (!items?.length) return countItems(customerName, itemCount)
+  const named = items.slice(0, MOST_NAMED).map(describeItem).join(', ')
+  const others = items.length - MOST_NAMED
+  return `${customerName}: ${named}${others > 0 ? ` +${others} more` : ''}`
+}
