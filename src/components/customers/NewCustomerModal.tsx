@@ -1,93 +1,68 @@
 import { useState } from 'react'
-import { ScrollView, StyleSheet, type TextInputProps } from 'react-native'
+import { useForm } from 'react-hook-form'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
-import { FloatingModal } from '@/components/ui/FloatingModal'
-import { ThemedText } from '@/components/ui/ThemedText'
-import { usePalette } from '@/hooks/theme/usePalette'
-import { createCustomer } from '@/services/domain/customer-service'
-import { showAlert } from '@/services/platform/device/alert'
-import { appEvents } from '@/services/platform/events'
-import { isOnlineState, useNetwork } from '@/services/platform/network-handler'
+import { FormField } from '@/components/ui/form/FormField'
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { Section } from '@/components/ui/screen/Section'
+import { useCreateCustomer } from '@/hooks/queries/useCustomerWrites'
+import { useIsOnline } from '@/hooks/useIsOnline'
+import { showToast } from '@/services/domain/app-functions'
+import { randomUUID } from '@/services/platform/device/random'
 import type { CartCustomer } from '@/types/cart'
 
-import { EMPTY_FORM, problemsOf, type CustomerForm } from './customer-form'
+import { type CustomerFormValues, toCustomerFields, toCustomerForm } from './form/customer-form'
+import { ContactFields, MarketingSwitch, TownFields } from './form/fields'
+import { ImportButton } from './form/ImportButton'
+import { useCustomerRights } from './useCustomerRights'
 
 interface NewCustomerProps {
   onClose: () => void
   onCustomerCreated?: (customer: CartCustomer) => void
+  /** Before the contact import opens: for a caller whose own sheet would cover it. */
+  onLeave?: () => void
 }
 
-/** The short form for a customer who stands at the register. */
+/** The short form for a customer who stands at the register. When the connection goes, the device keeps them. */
 export function NewCustomerModal({ visible, ...form }: NewCustomerProps & { visible: boolean }) {
   return visible ? <NewCustomerForm {...form} /> : null
 }
 
-function NewCustomerForm({ onClose, onCustomerCreated }: NewCustomerProps) {
-  const { error } = usePalette()
-  const isOnline = isOnlineState(useNetwork())
-  const [form, setForm] = useState(EMPTY_FORM)
-  const [problems, setProblems] = useState<string[]>([])
-  const [isSaving, setSaving] = useState(false)
+function NewCustomerForm({ onClose, onCustomerCreated, onLeave }: NewCustomerProps) {
+  const [id] = useState(randomUUID)
+  const form = useForm({ defaultValues: toCustomerForm(), reValidateMode: 'onSubmit' })
+  const { control } = form
+  const { mayCreate } = useCustomerRights()
+  const create = useCreateCustomer(useIsOnline())
 
-  const save = async () => {
-    const found = problemsOf(form)
-    setProblems(found)
-    if (found.length > 0) return
-    setSaving(true)
-    try {
-      const customer = await createCustomer(
-        {
-          first_name: form.firstName.trim(),
-          last_name: form.lastName.trim(),
-          phone_number: form.phone.trim() || null,
-          email: form.email.trim() || null,
-        },
-        isOnline,
-      )
-      if (!customer) throw new Error('The customer could not be stored on this device')
-      appEvents.emit('CUSTOMER_CREATED', customer)
-      onCustomerCreated?.(customer)
-      onClose()
-    } catch (failure) {
-      console.error('Error saving customer:', failure)
-      showAlert('Error', 'Failed to save customer data')
-      setSaving(false)
-    }
+  async function save(values: CustomerFormValues) {
+    if (!mayCreate()) return false
+    const customer = await create.mutateAsync({ ...toCustomerFields(values), id })
+    onCustomerCreated?.(customer)
+    showToast('Customer created successfully')
   }
 
-  const field = (name: keyof CustomerForm, placeholder: string, more?: TextInputProps) => (
-    <AnimatedInput
-      placeholder={placeholder}
-      value={form[name]}
-      onChangeText={(text) => setForm((held) => ({ ...held, [name]: text }))}
-      borderRadius={12}
-      {...more}
-    />
-  )
+  function leave() {
+    onClose()
+    onLeave?.()
+  }
 
   return (
-    <FloatingModal
-      visible
+    <FormSheet
+      form={form}
       title="New Customer"
+      saveLabel={create.isPending ? 'Saving...' : 'Save'}
+      hasChanges={false}
+      onSave={save}
       onClose={onClose}
-      onConfirm={save}
-      confirmText={isSaving ? 'Saving...' : 'Save'}
-      confirmDisabled={isSaving}
     >
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
-        {field('firstName', 'First Name', { autoFocus: true })}
-        {field('lastName', 'Last Name')}
-        {field('phone', 'Phone Number', { keyboardType: 'phone-pad' })}
-        {field('email', 'Email Address', { keyboardType: 'email-address', autoCapitalize: 'none' })}
-        {problems.map((problem) => (
-          <ThemedText key={problem} accessibilityRole="alert" style={[styles.problem, { color: error }]}>
-            {problem}
-          </ThemedText>
-        ))}
-      </ScrollView>
-    </FloatingModal>
+      <ImportButton onLeave={leave} />
+      <ContactFields control={control} isShort />
+      <FormField control={control} name="company" placeholder="Company (optional)" />
+      <MarketingSwitch control={control} />
+      <Section title="Address (Optional)">
+        <FormField control={control} name="addressLine1" placeholder="Address line 1" />
+        <TownFields control={control} isShort />
+      </Section>
+    </FormSheet>
   )
 }
-
-const styles = StyleSheet.create({ form: { padding: 16 }, problem: { fontSize: 14, lineHeight: 20 } })

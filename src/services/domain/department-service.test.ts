@@ -60,6 +60,12 @@ test('departments belong to the location where they are made, and move with an e
   expect(await createDepartment({ name: 'Pastry' })).toMatchObject({ location_id: harbour })
 })
 
+test('a department that is sent again under its id is stored once', async () => {
+  const { id } = await createDepartment({ name: 'Bar' })
+  await createDepartment({ id, name: 'Pub' })
+  expect(await getDepartments()).toMatchObject([{ id, name: 'Pub' }])
+})
+
 test('a list with counts is there offline, too', async () => {
   const { id } = await createDepartment({ name: 'Kitchen' })
   await createDepartment({ name: 'Bar' })

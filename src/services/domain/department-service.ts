@@ -1,11 +1,7 @@
-import {
-  cacheRows,
-  findLocationScope,
-  fromLocalRows,
-  logFailure,
-} from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows, logFailure } from '@/services/domain/shared/copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, Department } from '@/types/catalog'
@@ -13,7 +9,7 @@ import type { Database } from '@/types/database'
 import type { TeamMember } from '@/types/team'
 
 import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
-import { forIdsInTurn, mayBeOnline, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { forIdsInTurn, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { isBusinessOwnerTeamMember } from './team-owner'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 
@@ -45,7 +41,7 @@ const ownScope = async (includeInactive: boolean, locationId?: string | null) =>
 export const getDepartments = (includeInactive = false, locationId?: string | null): Promise<Department[]> =>
   logFailure('Error fetching departments:', async () => {
     const scope = await ownScope(includeInactive, locationId)
-    if (await mayBeOnline()) {
+    if (await mayDeviceBeOnline()) {
       const { data, error } = await readAllPages(() =>
         supabase.from('pos_departments').select('*').match(toFilters(scope)).order('name'),
       )
@@ -106,7 +102,7 @@ export const getDepartmentsWithCounts = (
 ): Promise<Department[]> =>
   logFailure('Error fetching departments with counts:', async () => {
     const scope = await ownScope(includeInactive, locationId)
-    const fetched = (await mayBeOnline()) ? await fetchWithCounts(scope) : []
+    const fetched = (await mayDeviceBeOnline()) ? await fetchWithCounts(scope) : []
     if (fetched.length > 0) return fetched
     return withCounts(
       await readLocalDepartments(scope),
@@ -198,12 +194,13 @@ export const getDepartmentDetails = (id: string): Promise<DepartmentDetails> =>
 
 // Changes: backend only
 
+/** Under an id that the caller has drawn, a second try after a lost answer stores no second one. */
 export const createDepartment = (fields: DepartmentTable['Insert']): Promise<Department> =>
   logFailure('Error creating department:', async () => {
     const userId = await requireUserId()
     const location_id = await resolveValidLocationIdForUser(userId)
     const row = { ...fields, user_id: userId, is_active: true, location_id }
-    const { data } = await supabase.from('pos_departments').insert(row).select().single().throwOnError()
+    const { data } = await supabase.from('pos_departments').upsert(row).select().single().throwOnError()
     return data
   })
 

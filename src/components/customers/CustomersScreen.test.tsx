@@ -1,0 +1,119 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+import { FlashList } from '@shopify/flash-list'
+
+import { answerAlert } from '@test/notices'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { fill, press, renderScreen, TABLET } from '@test/render-screen'
+import { type Shop, signInToShop, workAs } from '@test/shop'
+
+import { queryClient } from '@/services/platform/query-client'
+
+import { CustomersScreen } from './CustomersScreen'
+
+afterEach(() => act(goOnline))
+
+const addCustomer = (shop: Shop, first_name: string, more = {}) =>
+  shop.add('customers', { first_name, last_name: 'Mushi', location_id: shop.locationId, ...more })
+
+const openTab = () => renderScreen(<CustomersScreen />, { size: TABLET })
+
+test('a customer is created, searched, edited and shown with visits and spend', async () => {
+  const shop = await signInToShop()
+  await openTab()
+  await screen.findByText('No Customers Yet')
+  await press('Create Customer')
+  await fill('First Name', ' Neema ')
+  await fill('Last Name', 'Mushi')
+  await fill('Phone Number', '722 915')
+  await press('Country code, +255')
+  await press('Kenya, +254', 'radio')
+  await press('Create customer')
+  expect(await answerAlert()).toMatchObject({ message: 'Customer created successfully' })
+
+  const [{ id: customer_id }] = await shop.read('customers')
+  const sale = { customer_id, reference: 'R-1', amount: 4500, api_source: 'TERMINAL', payment_method: 'Cash' }
+  await shop.client.from('payments').insert(sale).throwOnError()
+  await fill('Search customers', 'nobody')
+  await screen.findByText('No Customers Found')
+  await fill('Search customers', 'neema m')
+  await press('Neema Mushi, +254 722 915')
+  await screen.findByText('Cash · 0 items')
+  expect(screen.getAllByText(/4,500/)).toHaveLength(2)
+
+  await press('Edit Customer')
+  await screen.findByText('No tier')
+  await fill('Email Address', 'neema@example.com')
+  await press('Update customer')
+  await screen.findByText('neema@example.com')
+  expect(await shop.read('customers')).toMatchObject([{ phone_number: '+254 722 915', total_visits: 1 }])
+})
+
+test('what the backend found outlasts a reload, until the text changes', async () => {
+  const shop = await signInToShop()
+  await addCustomer(shop, 'Neema')
+  await addCustomer(shop, 'Omari', { location_id: null })
+  await openTab()
+  await screen.findByText('Neema Mushi')
+  await fill('Search customers', 'omari')
+  await act(() => screen.UNSAFE_getByType(FlashList).props.onRefresh())
+  await screen.findByText('Omari Mushi')
+  await act(() => queryClient.refetchQueries({ queryKey: ['customers', 'list', { online: true }] }))
+  expect(screen.getByText('Omari Mushi')).toBeVisible()
+  await press('Clear search')
+  await screen.findByText('Neema Mushi')
+})
+
+test("a late answer is not shown under the next customer's name, nor a failed one as none", async () => {
+  const shop = await signInToShop()
+  const customer_id = await addCustomer(shop, 'Neema')
+  await addCustomer(shop, 'Omari')
+  await shop.add('customer_loyalty_wallets', { customer_id, points_balance: 321 })
+  await openTab()
+
+  const send = globalThis.fetch
+  let letThrough!: () => void
+  const late = new Promise<void>((resolve) => (letThrough = resolve))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const answer = await send(address, request)
+    if (String(address).includes(customer_id)) await late
+    return answer
+  })
+  await press(/Neema Mushi/)
+  await press(/Omari Mushi/)
+  await screen.findByText('No purchase history yet.')
+  letThrough()
+  await act(() => shop.read('customers'))
+  expect(screen.queryByText('321')).toBeNull()
+
+  await failNext(shop.userId, 'GET', 'customer_loyalty_wallets')
+  await press(/Neema Mushi/)
+  await screen.findByText("Could not load this customer's points and purchases.")
+  await press('Try Again')
+  await screen.findByText('321')
+})
+
+test('a failed load says so; offline the copies are listed', async () => {
+  const shop = await signInToShop()
+  await addCustomer(shop, 'Neema')
+  await failNext(shop.userId, 'GET', 'customers')
+  await openTab()
+  expect(await answerAlert()).toMatchObject({ message: 'Failed to load customers. Please try again.' })
+  await press('Try Again')
+  await screen.findByText('Neema Mushi')
+  act(goOffline)
+  await press(/You're offline/)
+  expect(await answerAlert()).toMatchObject({ title: 'No Internet Connection' })
+  await waitFor(() => expect(screen.getByText('Neema Mushi')).toBeVisible())
+})
+
+test('who may only read customers gets no form', async () => {
+  await addCustomer(await signInToShop(), 'Neema')
+  await workAs({ customers: { read: true } })
+  await openTab()
+  await press(/Neema Mushi/)
+  for (const button of ['Create Customer', 'Edit Customer']) {
+    await press(button)
+    expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
+  }
+  expect(screen.queryByText('Import from contacts')).toBeNull()
+})

@@ -1,0 +1,108 @@
+import { useState } from 'react'
+
+import { Label } from '@/components/ui/Label'
+import { useSecondTapShield } from '@/components/ui/layers'
+import { Column } from '@/components/ui/layout'
+import { Waiting } from '@/components/ui/list/QueryView'
+import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { Screen } from '@/components/ui/screen/Screen'
+import { useCustomerDirectory } from '@/hooks/queries/useCustomerDirectory'
+import { useIsInFront } from '@/hooks/useIsInFront'
+import type { Customer } from '@/services/domain/customer-service/records'
+import { useNetwork } from '@/services/platform/network-handler'
+import { isReachableState } from '@/services/platform/online'
+
+import { CreateCustomerScreen } from './CreateCustomerScreen'
+import { matchingCustomers } from './customer-texts'
+import { CustomerDetail } from './tab/CustomerDetail'
+import { CustomerList } from './tab/CustomerList'
+import { useCustomerRights } from './useCustomerRights'
+import { useFailureAlert } from './useFailureAlert'
+
+export function CustomersScreen() {
+  const online = isReachableState(useNetwork())
+  const directory = useCustomerDirectory(online)
+  const { query, search, isSearched } = directory
+  const { mayCreate, mayEdit } = useCustomerRights()
+  const [held, setHeld] = useState<Customer | null>(null)
+  // Every tap on a row reads its activity again.
+  const [taps, setTaps] = useState(0)
+  const [form, setForm] = useState<'create' | 'edit' | null>(null)
+  useFailureAlert(useIsInFront() && query.isError, 'Failed to load customers. Please try again.')
+  useSecondTapShield(form)
+
+  const loaded: Customer[] = query.data ?? []
+  const shown = isSearched ? loaded : matchingCustomers(loaded, search)
+  const selected = loaded.find(({ id }) => id === held?.id) ?? held
+  const closeForm = () => setForm(null)
+  const deselect = () => setHeld(null)
+
+  function select(customer: Customer) {
+    setHeld(customer)
+    setTaps(taps + 1)
+    closeForm()
+  }
+
+  function detail() {
+    if (form === 'create') return <CreateCustomerScreen presentation="embedded" onClose={closeForm} />
+    if (!selected) return null
+    if (form === 'edit') {
+      return (
+        <CreateCustomerScreen
+          presentation="embedded"
+          customerIdOverride={selected.id}
+          onSaved={(saved) => setHeld({ ...selected, ...saved })}
+          onClose={closeForm}
+        />
+      )
+    }
+    if (shown.length === 0) return null
+    return (
+      <CustomerDetail
+        key={taps}
+        customer={selected}
+        online={online}
+        onEdit={() => mayEdit() && setForm('edit')}
+        onBack={deselect}
+      />
+    )
+  }
+
+  const isCountKnown = loaded.length > 0 || (online && !query.isError)
+  return (
+    <Screen>
+      <MasterDetail
+        master={
+          <CustomerList
+            directory={directory}
+            rows={shown}
+            online={online}
+            selectedId={selected?.id}
+            onSelect={select}
+            onCreate={form ? undefined : () => mayCreate() && setForm('create')}
+          />
+        }
+        detail={detail()}
+        placeholder={
+          query.isPending ? (
+            <Waiting text="Loading customers..." />
+          ) : (
+            isCountKnown && <Count of={shown.length} />
+          )
+        }
+        onCloseDetail={form ? closeForm : deselect}
+      />
+    </Screen>
+  )
+}
+
+const Count = ({ of }: { of: number }) => (
+  <Column gap={0}>
+    <Label kind="display" center>
+      {of}
+    </Label>
+    <Label tone="muted" center>
+      {of === 1 ? 'Customer' : 'Customers'}
+    </Label>
+  </Column>
+)

@@ -1,1 +1,0 @@
-export { NewCustomerModal } from './NewCustomerModal'

@@ -1,0 +1,142 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { cacheRows, dataOf } from '@/services/domain/shared/copies'
+import { anyContains } from '@/services/domain/shared/filter-values'
+import { type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import {
+  deleteRecord,
+  getRecordById,
+  insertRecord,
+  queryRecords,
+  updateRecord,
+} from '@/services/platform/database/records'
+import { supabase } from '@/services/platform/supabase'
+
+import {
+  type Customer,
+  type CustomerFields,
+  type CustomerRow,
+  fromLocalRow,
+  requireOwner,
+  SEARCHED_COLUMNS,
+} from './records'
+
+// The caller says whether the backend or this device is meant: a failure of one is never answered by the other.
+
+export interface CustomerListOptions {
+  limit?: number
+  offset?: number
+  search?: string
+  sortBy?: keyof CustomerRow
+  sortOrder?: 'asc' | 'desc'
+}
+
+type Page = Required<CustomerListOptions>
+
+/** So that a sale can name them without a connection. */
+const keepCopies = (rows: CustomerRow[]) => cacheRows('customers', rows, 'synced')
+
+async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortBy, sortOrder }: Page) {
+  let query = supabase.from('customers').select('*').match(toFilters(scope))
+  if (search) query = query.or(anyContains(SEARCHED_COLUMNS, search))
+  const answer = await query
+    .order(sortBy, { ascending: sortOrder === 'asc' })
+    .order('created_at', { ascending: false })
+    .order('id')
+    .range(offset, offset + limit - 1)
+  const rows = dataOf(answer, 'Error getting customers:')
+  await keepCopies(rows)
+  return rows
+}
+
+async function listOnDevice(scope: CatalogScope, { limit, offset, search, sortBy, sortOrder }: Page) {
+  const { where, values } = toCondition(scope)
+  const rows = await queryRecords<CustomerRow>('customers', where, values, 'created_at DESC')
+  const wanted = search.toLowerCase()
+  const direction = sortOrder === 'asc' ? 1 : -1
+  return rows
+    .filter((row) => SEARCHED_COLUMNS.some((column) => row[column]?.toLowerCase().includes(wanted)))
+    .sort((one, other) => {
+      const [left, right] = [one[sortBy] ?? '', other[sortBy] ?? '']
+      return direction * (Number(left > right) - Number(left < right))
+    })
+    .slice(offset, offset + limit)
+    .map(fromLocalRow)
+}
+
+/** One page of the current location's customers. */
+export async function getCustomers(
+  {
+    limit = 20,
+    offset = 0,
+    search = '',
+    sortBy = 'last_visited',
+    sortOrder = 'desc',
+  }: CustomerListOptions = {},
+  online = true,
+): Promise<Customer[]> {
+  const scope = { userId: await requireOwner(), includeInactive: true, locationId: getCurrentLocationId() }
+  const rows = await (online ? listOnBackend : listOnDevice)(scope, {
+    limit,
+    offset,
+    search,
+    sortBy,
+    sortOrder,
+  })
+  return rows.map((row) => (row.last_visited ? { ...row, last_visit_date: row.last_visited } : row))
+}
+
+async function findOnDevice(id: string): Promise<CustomerRow | null> {
+  const row = await getRecordById<CustomerRow>('customers', id)
+  return row && fromLocalRow(row)
+}
+
+/** Null when the owner has no such customer. */
+export async function getCustomerById(id: string, online = true): Promise<Customer | null> {
+  const user_id = await requireOwner()
+  const onBackend = () => supabase.from('customers').select().match({ id, user_id }).maybeSingle()
+  const row = online ? dataOf(await onBackend(), 'Error getting customer:') : await findOnDevice(id)
+  return row && { ...row, last_visit_date: row.last_visited }
+}
+
+/**
+ * With an `id`, a second call stores no second customer. Offline the device keeps the customer and sends it later:
+ * null when it could not.
+ */
+export async function createCustomer(fields: CustomerFields, online = true): Promise<CustomerRow | null> {
+  const now = new Date().toISOString()
+  const customer = {
+    ...fields,
+    user_id: await requireOwner(),
+    location_id: getCurrentLocationId(),
+    created_at: now,
+    updated_at: now,
+  }
+  if (!online) {
+    const stored = await insertRecord('customers', customer)
+    return stored && findOnDevice(stored.id)
+  }
+  const answer = await supabase.from('customers').upsert(customer).select().single()
+  const row = dataOf(answer, 'Error creating customer:')
+  await keepCopies([row])
+  return row
+}
+
+/** Moves the customer to the current location. Offline it answers the change, or null when it could not be kept. */
+export async function updateCustomer(id: string, fields: Partial<CustomerFields>, online = true) {
+  const user_id = await requireOwner()
+  const change = { ...fields, updated_at: new Date().toISOString(), location_id: getCurrentLocationId() }
+  if (!online) return updateRecord('customers', id, change)
+  const answer = await supabase.from('customers').update(change).match({ id, user_id }).select().single()
+  const row = dataOf(answer, 'Error updating customer:')
+  await keepCopies([row])
+  return row
+}
+
+export async function deleteCustomer(id: string, online = true): Promise<boolean> {
+  const user_id = await requireOwner()
+  if (!online) return deleteRecord('customers', id)
+  dataOf(await supabase.from('customers').delete().match({ id, user_id }), 'Error deleting customer:')
+  await safeExecuteQuery('DELETE FROM customers WHERE id = ?', [id])
+  return true
+}

@@ -1,0 +1,41 @@
+export const DEFAULT_CODE = '+255'
+
+export const COUNTRY_CODES = [
+  { code: '+255', country: 'Tanzania' },
+  { code: '+254', country: 'Kenya' },
+  { code: '+256', country: 'Uganda' },
+  { code: '+250', country: 'Rwanda' },
+  { code: '+257', country: 'Burundi' },
+  { code: '+260', country: 'Zambia' },
+  { code: '+263', country: 'Zimbabwe' },
+  { code: '+258', country: 'Mozambique' },
+  { code: '+251', country: 'Ethiopia' },
+  { code: '+249', country: 'Sudan' },
+  { code: '+1', country: 'United States/Canada' },
+  { code: '+44', country: 'United Kingdom' },
+  { code: '+91', country: 'India' },
+  { code: '+61', country: 'Australia' },
+  { code: '+86', country: 'China' },
+]
+
+/** The world's codes of one and two digits; all others have three. */
+const ANY_CODE = /^\+([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|\d{0,3})/
+
+/** A stored number as a form shows it. */
+export function splitPhone(stored: string): { code: string; phone: string } {
+  const code =
+    COUNTRY_CODES.find((known) => stored.startsWith(known.code))?.code ??
+    (/^\+\d+(?=\s)/.exec(stored) ?? ANY_CODE.exec(stored))?.[0]
+  return { code: code ?? DEFAULT_CODE, phone: stored.slice(code?.length).trimStart() }
+}
+
+export const joinPhone = (code: string, phone: string): string | null =>
+  phone.trim() ? `${code} ${phone}`.trim() : null
+
+/** A number of an address book, which is a local one unless it says otherwise. */
+export function toInternational(written: string): string | null {
+  const number = written.replace(/[^\d+]/g, '').replace(/^00/, '+')
+  if (!/\d/.test(number)) return null
+  if (number.startsWith('+')) return number
+  return `+${number}`.startsWith(DEFAULT_CODE) ? `+${number}` : DEFAULT_CODE + number.replace(/^0/, '')
+}

@@ -1,0 +1,41 @@
+import { getCurrentUserId } from '@/services/platform/database/records'
+import type { Database } from '@/types/database'
+
+type CustomerTable = Database['public']['Tables']['customers']
+
+export type CustomerRow = CustomerTable['Row']
+
+export type CustomerFields = Omit<
+  CustomerTable['Insert'],
+  'user_id' | 'location_id' | 'created_at' | 'updated_at'
+>
+
+/** Its visits, spending and last visit are kept by the backend, equal to what its payments add up to. */
+export interface Customer extends CustomerRow {
+  last_visit_date?: string | null
+}
+
+export type CustomerName = Pick<CustomerRow, 'first_name' | 'last_name'>
+
+export const SEARCHED_COLUMNS = ['first_name', 'last_name', 'email', 'phone_number'] as const
+
+export const fullName = ({ first_name, last_name }: CustomerName): string =>
+  `${first_name ?? ''} ${last_name ?? ''}`.trim()
+
+export const initials = ({ first_name, last_name }: CustomerName): string =>
+  [first_name, last_name]
+    .map((name) => [...(name ?? '')][0] ?? '')
+    .join('')
+    .toUpperCase()
+
+/** The device keeps the flag as 0 or 1. */
+export const fromLocalRow = (row: CustomerRow): CustomerRow => ({
+  ...row,
+  subscribe_to_marketing: Boolean(row.subscribe_to_marketing),
+})
+
+export async function requireOwner(refusal = 'Authentication required'): Promise<string> {
+  const userId = await getCurrentUserId()
+  if (!userId) throw new Error(refusal)
+  return userId
+}

@@ -1,0 +1,47 @@
+import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { findLocationScope, logFailure } from '@/services/domain/shared/copies'
+import { toFilters } from '@/services/domain/shared/scope'
+import { teamService } from '@/services/domain/team-service'
+import { supabase } from '@/services/platform/supabase'
+import type { CatalogItem, Category } from '@/types/catalog'
+import type { TeamMember } from '@/types/team'
+
+// What the current location has that a department has not: rows of other departments too
+
+export type ItemCandidate = Pick<
+  CatalogItem,
+  'id' | 'name' | 'description' | 'price' | 'image_url' | 'tile_color' | 'category'
+>
+
+const ownActiveRows = async () =>
+  toFilters({ userId: await requireUserId(), locationId: findLocationScope() })
+
+const outside = <Row extends { department_id?: string | null }>(departmentId: string, rows: Row[]) =>
+  rows.filter(({ department_id }) => department_id !== departmentId)
+
+export const listItemCandidates = (departmentId: string): Promise<ItemCandidate[]> =>
+  logFailure('Error loading items to assign:', async () => {
+    const filters = await ownActiveRows()
+    const items = await readAll(() =>
+      supabase
+        .from('pos_items')
+        .select(
+          'id, name, description, price, image_url, tile_color, department_id, category:pos_categories(name)',
+        )
+        .match(filters)
+        .order('name'),
+    )
+    return outside(departmentId, items)
+  })
+
+export const listCategoryCandidates = (departmentId: string): Promise<Category[]> =>
+  logFailure('Error loading categories to assign:', async () => {
+    const filters = await ownActiveRows()
+    const categories = await readAll(() =>
+      supabase.from('pos_categories').select('*').match(filters).order('name'),
+    )
+    return outside(departmentId, categories)
+  })
+
+export const listTeamMemberCandidates = async (departmentId: string): Promise<TeamMember[]> =>
+  outside(departmentId, await teamService.getTeamMembers())
