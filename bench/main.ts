@@ -5,6 +5,7 @@ import { measureCart } from './cart'
 import { measureCatalogCommit } from './catalog-commit'
 import { measureLibrary } from './library'
 import { measureOfflineSale } from './offline-sale'
+import { measureReport } from './report'
 import { runWithBackend } from './with-backend'
 
 async function main() {
@@ -12,6 +13,7 @@ async function main() {
   await measureOfflineSale()
   await measureLibrary()
   await measureCart()
+  await measureReport()
   await runWithBackend('sale-traffic.ts')
 }
 

@@ -351,3 +351,75 @@ from (values ('Biryani ya kuku', 'Regular', 2), ('Passion juice', 'Glass', 2)) l
 join public.pos_items item on item.name = line.item
 join public.pos_variations variation on variation.item_id = item.id and variation.name = line.variation
 group by item.location_id;
+
+-- Six weeks of sales, up to this minute. They move no stock: the menu's figures are the count after them. Customers'
+-- visits and totals follow from them by themselves.
+create temporary table sale on commit drop as
+with visit as (
+  -- From 08:00 to 22:00, and more of them on Fridays and Saturdays
+  select (day + interval '8 hours' + (slot - random() * 0.7) * interval '14 hours' / guests)
+    at time zone 'Africa/Dar_es_Salaam' as sold_at
+  from generate_series((current_date - 42)::timestamp, current_date::timestamp, interval '1 day') day,
+    lateral (select case when extract(isodow from day) in (5, 6) then 22 else 14 end as guests) trade,
+    generate_series(1, guests) slot
+), moment as (
+  select sold_at from visit where sold_at < now() - interval '1 hour'
+  -- "Today" has something to show at any hour
+  union all
+  select now() - minutes * interval '1 minute' from generate_series(2, 50, 12) minutes
+)
+select row_number() over (order by sold_at) as number, sold_at,
+  (array['cash', 'cash', 'cash', 'cash', 'cash', 'Voda Lipa', 'Voda Lipa', 'Tigo Lipa', 'CRDB', 'NMB'])
+    [1 + floor(random() * 10)] as method,
+  (array['Neema', 'Neema', 'Neema', 'Juma', 'Juma', 'Baraka'])[1 + floor(random() * 6)] as member,
+  -- Past the end of the list: a guest whom nobody noted
+  (select array_agg(id order by first_name) from public.customers)[1 + floor(random() * 40)] as customer_id,
+  1 + floor(random() * 4)::integer as line_count,
+  case when random() < 0.08 then 0.1 else 0 end as discount_rate
+from moment;
+
+create temporary table sold on commit drop as
+with pick as (
+  select number, discount_rate, 1 + floor(random() * (select count(*) from menu)) as position
+  from sale, generate_series(1, line_count)
+)
+select number, item.id as item_id, variation.id as variation_id, menu.price, quantity, quantity * menu.price as total,
+  round(base * 18 / 118, 2) as vat,
+  case when item.id in (select item_id from public.pos_tax_items) then round(base / 100, 2) else 0 end as levy
+from (
+  select number, discount_rate, position, count(*) + floor(random() * 1.4)::integer as quantity from pick group by 1, 2, 3
+) line
+join menu using (position)
+join public.pos_items item on item.name = menu.item
+join public.pos_variations variation on variation.item_id = item.id and variation.name = menu.variation,
+  lateral (select quantity * menu.price * (1 - discount_rate) as base) taxed;
+
+insert into public.payments (
+  reference, client_txn_id, api_source, payment_method, amount, discount_amount, discount_id, product, callback_status,
+  payment_status, customer_id, team_member_id, location_id, created_at, updated_at
+)
+select 'REZ' || (17000000000000 + number), gen_random_uuid(),
+  case when method = 'cash' then 'TERMINAL' when method like '% Lipa' then 'LIPA_NAMBA' else 'CARD_PAYMENT' end,
+  method, total * (1 - discount_rate) + levy, total * discount_rate,
+  (select id from public.pos_discounts where name = 'Regular guest' and discount_rate > 0), 'Terminal Sale', 'Success',
+  'completed', customer_id, team_members.id, pos_locations.id, sold_at, sold_at
+from sale
+join (select number, sum(total) as total, sum(levy) as levy from sold group by number) sums using (number)
+join public.team_members on team_members.preferred_name = sale.member
+cross join public.pos_locations
+order by number;
+
+insert into public.payment_items (
+  payment_id, item_id, variation_id, quantity, price_per_unit, total_price, tax_amount, tax_details, location_id,
+  created_at
+)
+select payments.id, item_id, variation_id, quantity, price, total, vat + levy,
+  (
+    select jsonb_agg(jsonb_build_object(
+      'tax_id', tax.id, 'name', tax.name, 'rate', tax.rate, 'method', collection_method,
+      'amount', case collection_method when 'inclusive' then vat else levy end
+    ))
+    from public.pos_taxes tax where apply_to_all or levy > 0
+  ),
+  location_id, created_at
+from sold join public.payments on reference = 'REZ' || (17000000000000 + number);

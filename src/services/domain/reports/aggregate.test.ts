@@ -1,0 +1,155 @@
+import {
+  aReportBill,
+  aReportLine as line,
+  aReportSale as sale,
+  reportNoon,
+  someReportRows,
+} from '@test/reports'
+import { subDays } from 'date-fns'
+
+import type { ReportFilter, ReportRows, ReportSale, UnifiedSalesReport } from '@/types/report'
+
+import { processDataForFilters, withBackendTotals } from './aggregate'
+import { filterFromPreset } from './filter'
+
+const today = filterFromPreset('today', reportNoon)
+const place = { locationId: 'here', cutoff: '00:00', timezone: 'UTC' }
+
+const reportOf = (sales: ReportSale[], rows?: Partial<ReportRows>, filter?: Partial<ReportFilter>) =>
+  processDataForFilters({ ...today, ...filter }, sales, someReportRows(rows), place, reportNoon)
+
+const invoicePayments = [reportNoon, subDays(reportNoon, 1)].map((time, index) => ({
+  id: `paid-${index}`,
+  amount: 500,
+  payment_date: time.toISOString(),
+  created_at: reportNoon.toISOString(),
+  invoice: { total_amount: 1000, discount_amount: 100, tax_amount: 180 },
+  invoice_items: [{ id: 'catering', name: 'Catering', quantity: 2, total_price: 1000 }],
+}))
+
+test('a sale counts when its money is in and its time in the range', async () => {
+  const end = today.endDate.getTime()
+  const counted = [
+    ...['Success', 'paid', '', null].map((payment_status) => sale({ payment_status })),
+    ...[today.startDate, today.endDate].map((time) => sale({ created_at: time.toISOString() })),
+  ]
+  const others = [
+    ...['Pending', 'failed', 'partial', 'unpaid'].map((payment_status) => sale({ payment_status })),
+    ...[new Date(end + 1).toISOString(), 'never'].map((created_at) => sale({ created_at })),
+  ]
+  expect((await reportOf([...others, ...counted])).countedPayments).toEqual(counted)
+})
+
+test('a cart discount comes off once, in every figure', async () => {
+  const lines = [
+    line({ variation_id: 'small', total_price: 6000 }),
+    line({ variation_id: 'can', total_price: 4000 }),
+  ]
+  const report = await reportOf([sale({ amount: 9000, discount_amount: 1000, customer_id: 'gone', lines })])
+  expect(report).toMatchObject({
+    summary: { grossSales: 10_000, discounts: 1000, netSales: 9000 },
+    netSalesByProvider: { Cash: 9000 },
+    topCustomers: [{ name: 'Unknown Customer', amount: 9000 }],
+    teamMemberSales: [{ id: 'unassigned', totalSales: 9000 }],
+    topItems: [
+      { name: 'Burger', amount: 5400 },
+      { name: 'Soda', amount: 3600 },
+    ],
+    departmentSales: [
+      { name: 'Kitchen', totalSales: 5400 },
+      { name: 'Bar', totalSales: 3600 },
+    ],
+  })
+  expect(report.netSalesChart.map(({ value }) => value)).toEqual([0, 0, 0, 9000, 0, 0])
+})
+
+test.each([
+  {
+    why: 'a line discount comes off once',
+    sold: { amount: 900, lines: [line({ total_price: 900, discount_amount: 100 })] },
+    summary: { grossSales: 1000, discounts: 100, netSales: 900 },
+  },
+  {
+    why: 'a complimentary sale brings 0, whatever its discount and added tax',
+    sold: {
+      api_source: 'COMPLIMENTARY',
+      amount: 990,
+      discount_amount: 100,
+      lines: [line({ tax_amount: 90 })],
+    },
+    summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 990 },
+  },
+  {
+    why: 'a sale without lines counts by its amount',
+    sold: { amount: 900, discount_amount: 100 },
+    summary: { grossSales: 1000, discounts: 100, netSales: 900 },
+  },
+])('$why', async ({ sold, summary }) => expect((await reportOf([sale(sold)])).summary).toMatchObject(summary))
+
+test('an invoice counts by the share that was paid in the range', async () =>
+  expect(await reportOf([], { invoicePayments })).toMatchObject({
+    summary: { netSales: 500, discounts: 50, taxes: 90, grossSales: 550, salesCount: 1 },
+    allSoldItems: [{ name: 'Catering', quantity: 1, totalSales: 500 }],
+    topCategories: [{ name: 'Uncategorized', amount: 500 }],
+  }))
+
+test.each([
+  ['teamMember', 'ada', { salesCount: 1, grossSales: 1000, netSales: 1000 }],
+  ['category', 'food', { salesCount: 2, grossSales: 9000, netSales: 7000 }],
+  // The sale's discount is more than its soda came to
+  ['department', 'bar', { salesCount: 1, grossSales: 1000, netSales: 0 }],
+] as const)(
+  'the focus %s leaves out other sales, other lines and invoices',
+  async (salesScopeType, salesScopeId, summary) => {
+    const lines = [line({ variation_id: 'large', total_price: 8000 }), line({ variation_id: 'can' })]
+    const sales = [
+      sale({ amount: 7000, discount_amount: 2000, lines }),
+      sale({ team_member_id: 'ada', lines: [line({ item_id: 'burger' })] }),
+    ]
+    const report = await reportOf(sales, { invoicePayments }, { salesScopeType, salesScopeId })
+    expect(report.summary).toMatchObject(summary)
+  },
+)
+
+test('net profit is held against the expenses of the comparison window, if there are any', async () => {
+  const sales = [sale({ amount: 25_000 })]
+  const bill = aReportBill({ amount: 5000 })
+  const earlier = aReportBill({ amount: 50_000, created_at: subDays(reportNoon, 10).toISOString() })
+  expect((await reportOf(sales, { expenses: [bill] })).summary).toMatchObject({
+    netProfit: 20_000,
+    netProfitChange: NaN,
+  })
+  expect((await reportOf(sales, { expenses: [bill, earlier] })).summary.netProfitChange).toBe(140)
+})
+
+test.each([
+  {
+    why: 'replace the local ones, as far as they are given',
+    row: {
+      gross_sales: 1000,
+      net_sales: 900,
+      cogs: 300,
+      payment_channels: [{ name: 'Card', netSales: '900' }, {}],
+    },
+    summary: { netSales: 900, salesCount: 2, averageSale: 450, netProfit: 600 },
+    providers: { Card: 900 },
+  },
+  {
+    why: 'do not hide sales whose lines are here',
+    row: { gross_sales: 0, net_sales: 0, transaction_count: 0, tax_collected: 7 },
+    summary: {
+      grossSales: 2000,
+      netSales: 2000,
+      salesCount: 2,
+      averageSale: 1000,
+      taxes: 7,
+      netProfit: 2000,
+    },
+    providers: { Cash: 2000 },
+  },
+])("the backend's totals $why", async ({ row, summary, providers }) => {
+  const local = await reportOf([sale({ lines: [line()] }), sale({ lines: [line()] })])
+  const report = withBackendTotals(local, row as unknown as UnifiedSalesReport)
+  expect(report.summary).toMatchObject(summary)
+  expect(report.netSalesByProvider).toEqual(providers)
+})

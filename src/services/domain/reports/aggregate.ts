@@ -1,0 +1,157 @@
+import { z } from 'zod'
+
+import type {
+  ExpenseReportSummary,
+  ReportAudience,
+  ReportFigures,
+  ReportFilter,
+  ReportRows,
+  ReportSale,
+  SalesReportSummary,
+  SalesTotals,
+  UnifiedSalesReport,
+} from '@/types/report'
+import { yieldToTouches } from '@/utils/in-slices'
+
+import { countSales, noSales } from './counted-sales'
+import { calculateExpensesByCategory, calculateExpenseSummary } from './expense-summary'
+import { calculatePreviousPeriodDates } from './filter'
+import {
+  buildInvoicePaymentItems,
+  listCountedInvoicePayments,
+  summarizeInvoicePayments,
+} from './invoice-sales'
+import {
+  calculateAllSoldItems,
+  calculateDepartmentSales,
+  calculateTopCategories,
+  calculateTopItems,
+} from './line-breakdowns'
+import { createNetChartDataFromPayments, getNetSalesChartPeriod } from './net-sales-series'
+import {
+  calculateNetSalesByProvider,
+  calculateTeamMemberSales,
+  calculateTopCustomers,
+} from './payment-breakdowns'
+import { toNumeric } from './values'
+
+/** What stands before the first load has ended. */
+export const emptyFigures = (filter: ReportFilter): ReportFigures => ({
+  filter,
+  summary: { ...noSales, averageSale: 0 },
+  countedPayments: [],
+  itemGross: 0,
+  netSalesByProvider: {},
+  topItems: [],
+  topCategories: [],
+  topCustomers: [],
+  allSoldItems: [],
+  departmentSales: [],
+  teamMemberSales: [],
+  netSalesChart: [],
+  expenseSummary: calculateExpenseSummary([], filter, {}),
+  expensesByCategory: [],
+  coverageNote: null,
+})
+
+function summaryOf(totals: SalesTotals, expenses: ExpenseReportSummary): SalesReportSummary {
+  const { netSales, salesCount, cogs } = totals
+  const netProfit = netSales - cogs - expenses.totalExpenses
+  // A filter has no earlier range of sales: only the expenses of the comparison window stand against it.
+  const previous = -expenses.previousTotalExpenses
+  return {
+    ...totals,
+    averageSale: salesCount > 0 ? netSales / salesCount : 0,
+    netProfit,
+    netProfitChange: previous === 0 ? NaN : ((netProfit - previous) / Math.abs(previous)) * 100,
+  }
+}
+
+const afterTouches = <Result>(work: () => Result): Promise<Result> => yieldToTouches().then(work)
+
+/** The report as this device can tell it from stored rows. The sales come newest first. */
+export async function processDataForFilters(
+  filter: ReportFilter,
+  sales: readonly ReportSale[],
+  rows: ReportRows,
+  place: Pick<ReportAudience, 'locationId' | 'cutoff' | 'timezone'>,
+  now = new Date(),
+): Promise<ReportFigures> {
+  const { items, variations, expenses } = rows
+  const { totals, itemGross, countedPayments, grossPayments, netLines } = await countSales(
+    sales,
+    filter,
+    rows,
+  )
+  const invoicePayments = listCountedInvoicePayments(rows.invoicePayments, filter)
+  const invoiced = summarizeInvoicePayments(invoicePayments)
+  totals.grossSales += invoiced.netSales + invoiced.discounts
+  totals.netSales += invoiced.netSales
+  totals.discounts += invoiced.discounts
+  totals.taxes += invoiced.taxes
+  totals.salesCount += invoiced.transactions
+
+  const lines = [...netLines, ...buildInvoicePaymentItems(invoicePayments)]
+  const expenseSummary = calculateExpenseSummary(expenses, filter, calculatePreviousPeriodDates(place, now))
+  const period = getNetSalesChartPeriod(filter)
+  return {
+    filter,
+    summary: summaryOf(totals, expenseSummary),
+    countedPayments,
+    itemGross,
+    netSalesByProvider: await afterTouches(() => calculateNetSalesByProvider(grossPayments)),
+    topItems: await afterTouches(() => calculateTopItems(lines, items, variations)),
+    topCategories: await afterTouches(() =>
+      calculateTopCategories(lines, items, variations, rows.categoryNames),
+    ),
+    topCustomers: await afterTouches(() => calculateTopCustomers(grossPayments, rows.customerNames)),
+    allSoldItems: await afterTouches(() => calculateAllSoldItems(lines, items, variations)),
+    departmentSales: await afterTouches(() =>
+      calculateDepartmentSales(lines, items, variations, rows.departmentNames),
+    ),
+    teamMemberSales: await afterTouches(() =>
+      calculateTeamMemberSales(grossPayments, rows.teamMembers, place.locationId),
+    ),
+    netSalesChart: await afterTouches(() =>
+      createNetChartDataFromPayments(grossPayments, period, filter.startDate, filter.endDate),
+    ),
+    expenseSummary,
+    expensesByCategory: calculateExpensesByCategory(expenses, filter),
+    coverageNote: null,
+  }
+}
+
+const channelList = z.array(z.object({ name: z.string().nullish(), netSales: z.unknown().optional() }))
+
+function findChannels(row: UnifiedSalesReport): Record<string, number> | undefined {
+  const { data } = channelList.safeParse(row.payment_channels)
+  return (
+    data &&
+    Object.fromEntries(data.flatMap(({ name, netSales }) => (name ? [[name, toNumeric(netSales)]] : [])))
+  )
+}
+
+/** The backend's totals take the place of this device's: they know the cost of goods, and cover any period whole. */
+export function withBackendTotals(local: ReportFigures, row: UnifiedSalesReport): ReportFigures {
+  const { summary, itemGross, countedPayments } = local
+  const totals: SalesTotals = {
+    grossSales: toNumeric(row.gross_sales),
+    netSales: toNumeric(row.net_sales),
+    salesCount: row.transaction_count ?? summary.salesCount,
+    discounts: toNumeric(row.discounts),
+    complimentary: summary.complimentary,
+    taxes: toNumeric(row.tax_collected),
+    cogs: toNumeric(row.cogs),
+  }
+  const overlooked = totals.grossSales === 0 &&
+    itemGross > 0 && {
+      grossSales: itemGross,
+      netSales: itemGross,
+      salesCount: countedPayments.length,
+    }
+  return {
+    ...local,
+    summary: summaryOf({ ...totals, ...overlooked }, local.expenseSummary),
+    netSalesByProvider: findChannels(row) ?? local.netSalesByProvider,
+  }
+}

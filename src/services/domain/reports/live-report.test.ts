@@ -1,0 +1,209 @@
+import { failNext } from '@test/owner-session'
+import { type Shop, signInToShop } from '@test/shop'
+import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
+import { until } from '@test/until'
+import { randomUUID } from 'node:crypto'
+
+import type { ReportPreset } from '@/types/report'
+
+import { filterFromPreset } from './filter'
+import { createLiveReport } from './live-report'
+import { coverageNoteOf, fetchPeriod } from './sales-window'
+import { sumOf } from './values'
+
+let shop: Shop
+let stop: (() => void) | undefined
+let requests: jest.SpyInstance
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn'] as const) jest.spyOn(console, level).mockImplementation()
+  shop = await signInToShop()
+  requests = jest.spyOn(globalThis, 'fetch')
+})
+afterEach(() => {
+  stop?.()
+  jest.restoreAllMocks()
+})
+
+const readsOf = (table: string): string[] =>
+  requests.mock.calls
+    .filter(([url, init]) => String(url).includes(`/rest/v1/${table}?`) && init?.method === 'GET')
+    .map(([url]) => decodeURIComponent(String(url)))
+
+/** On another register. */
+async function sell(count: number, over: object = {}): Promise<number[]> {
+  const rows = Array.from({ length: count }, () => ({
+    ...{ reference: randomUUID(), api_source: 'TERMINAL', payment_method: 'cash', amount: 10 },
+    ...{ location_id: shop.locationId, ...over },
+  }))
+  const { data } = await shop.client.from('payments').insert(rows).select('id').throwOnError()
+  return data.map(({ id }) => id)
+}
+
+const during = (preset: ReportPreset) => ({ created_at: filterFromPreset(preset).startDate.toISOString() })
+
+function open(preset: ReportPreset = 'today') {
+  const report = createLiveReport(ownerAudience(shop), filterFromPreset(preset))
+  const { getState } = report.store
+  const counts = (count: number) => until(async () => getState().figures.countedPayments.length === count)
+  return { ...report, getState, counts }
+}
+
+/** The feed is live once it has had the newest sales read a second time. */
+async function openLive() {
+  const report = open()
+  stop = report.follow()
+  await until(async () => readsOf('payments').length === 2)
+  await report.setFilter(filterFromPreset('today'))
+  requests.mockClear()
+  return report
+}
+
+test("a day of the register's own sales agrees with the money, with the backend's totals and without", async () => {
+  await ringUpTradingDay(shop)
+  const withTotals = await loadReport(shop)
+  await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report')
+  const without = await loadReport(shop)
+
+  expect(withTotals.summary).toMatchObject(tradingDay.summary)
+  expect(without.summary).toMatchObject({ ...tradingDay.summary, cogs: 0 })
+  for (const { summary, netSalesByProvider, allSoldItems, topCustomers } of [withTotals, without]) {
+    expect(summary.netSales + tradingDay.addedTax).toBe(tradingDay.moneyReceived)
+    expect(netSalesByProvider).toEqual(tradingDay.netSalesByProvider)
+    expect(sumOf(Object.values(netSalesByProvider), Number)).toBe(tradingDay.moneyReceived)
+    expect(allSoldItems.map(({ name, quantity }) => `${quantity} ${name}`)).toEqual([
+      '3 Burger',
+      '2 Soda',
+      '1.25 Fish',
+    ])
+    expect(topCustomers).toEqual([{ name: 'Grace Mollel', amount: 9000 }])
+  }
+})
+
+test('names past the first thousand, and the sales of 300 invoices, are there', async () => {
+  const many = (length: number, row: object) => Array.from({ length }, () => ({ id: randomUUID(), ...row }))
+  const insert = (table: string, rows: object[]) => shop.client.from(table).insert(rows).throwOnError()
+  const items = many(1001, { name: 'Known', price: 1 }).sort((a, b) => (a.id < b.id ? -1 : 1))
+  await insert('pos_items', items)
+  const [payment_id] = await sell(1)
+  await shop.add('payment_items', { payment_id, item_id: items.at(-1)!.id, total_price: 10 })
+  const invoices = [
+    ...many(300, { total_amount: 2, location_id: shop.locationId }),
+    ...many(1, { total_amount: 2, location_id: null }),
+  ]
+  await insert('invoices', invoices)
+  await insert(
+    'invoice_payments',
+    invoices.map(({ id }) => ({ invoice_id: id, amount: 1 })),
+  )
+  await shop.add('invoice_items', {
+    invoice_id: invoices[0]!.id,
+    name: 'Catering',
+    quantity: 1,
+    total_price: 2,
+  })
+
+  await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report')
+  expect(await loadReport(shop)).toMatchObject({
+    summary: { netSales: 310, salesCount: 301 },
+    topItems: [
+      { name: 'Known', amount: 10 },
+      { name: 'Catering', amount: 1 },
+    ],
+  })
+})
+
+test('a period behind the newest 500 is read in pages, once; past the limit the report says what it covers', async () => {
+  // All of one instant: the pages must part them by id
+  await sell(1100, during('last-month'))
+  await sell(3)
+  const report = open()
+  await report.refresh()
+  expect(readsOf('payments')).toHaveLength(1)
+
+  const progress = new Set<string>()
+  report.store.subscribe(({ progress: step }) => step && progress.add(`${step.loaded} of ${step.total}`))
+  const lastMonth = filterFromPreset('last-month')
+  await report.setFilter(lastMonth)
+  const { countedPayments, coverageNote } = report.getState().figures
+  expect([countedPayments.length, new Set(countedPayments.map(({ id }) => id)).size]).toEqual([1100, 1100])
+  expect([coverageNote, ...progress]).toEqual([null, '500 of 1100', '1000 of 1100'])
+
+  requests.mockClear()
+  for (const preset of ['today', 'last-month'] as const) await report.setFilter(filterFromPreset(preset))
+  expect(readsOf('payments')).toEqual([])
+
+  const cut = await fetchPeriod(ownerAudience(shop), lastMonth, new AbortController().signal, jest.fn(), 1000)
+  expect(coverageNoteOf(cut, lastMonth, true)).toMatch(
+    /^Totals cover the whole period. Details cover only the newest 1,000 payments, from \w+ 01, /,
+  )
+  expect(coverageNoteOf(cut, lastMonth, false)).toMatch(/^Totals and details cover only the newest 1,000/)
+})
+
+test('a period that hangs gives way to the next filter, and one that fails leaves title and figures', async () => {
+  await sell(500, during('last-month'))
+  await sell(1)
+  const report = open()
+  await report.refresh()
+
+  await failNext(shop.userId, 'GET', 'payments', 'hang')
+  void report.setFilter(filterFromPreset('last-month'))
+  await until(async () => readsOf('payments').length === 2)
+  await report.setFilter(filterFromPreset('today'))
+  expect(report.getState()).toMatchObject({
+    error: null,
+    isUpdating: false,
+    figures: { summary: { netSales: 10 } },
+  })
+
+  requests.mockRejectedValueOnce(new TypeError('Network request failed'))
+  await report.setFilter(filterFromPreset('last-year'))
+  expect(report.getState()).toMatchObject({
+    error: 'No connection. Check your network and try again.',
+    filter: { value: 'Today' },
+    figures: { summary: { netSales: 10 } },
+  })
+})
+
+test.each(['payments', 'pos_items', 'pos_expenses'])(
+  'a failed read of %s says so and keeps the figures',
+  async (table) => {
+    await sell(1)
+    const report = open()
+    await failNext(shop.userId, 'GET', table)
+    await report.refresh()
+    expect(report.getState()).toMatchObject({ rows: null, isLoading: false, error: expect.any(String) })
+
+    await report.refresh()
+    const { figures, error } = report.getState()
+    expect([figures.summary.netSales, error]).toEqual([10, null])
+    await failNext(shop.userId, 'GET', table)
+    await report.refresh()
+    expect(report.getState()).toMatchObject({ figures, isRefreshing: false, error: expect.any(String) })
+  },
+)
+
+test('the figures do not wait for backend totals that hang', async () => {
+  await sell(1)
+  await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report', 'hang')
+  const started = Date.now()
+  expect((await loadReport(shop)).summary.netSales).toBe(10)
+  expect(Date.now() - started).toBeLessThan(15_000)
+})
+
+test('a burst of sales is one read of those sales; a backdated and a deleted one leave the day', async () => {
+  const report = await openLive()
+  const customer_id = await shop.add('customers', { first_name: 'Newly', last_name: 'Come' })
+  const [first, second] = await sell(5, { customer_id })
+  await report.counts(5)
+  expect(readsOf('payments')).toEqual([expect.stringContaining('id=in.(')])
+  expect(readsOf('pos_items')).toEqual([])
+  expect(report.getState().figures.topCustomers).toEqual([{ name: 'Newly Come', amount: 50 }])
+
+  await shop.client.from('payments').update(during('yesterday')).eq('id', first).throwOnError()
+  await report.counts(4)
+  await shop.client.from('payments').delete().eq('id', second).throwOnError()
+  await report.counts(3)
+  await report.setFilter(filterFromPreset('yesterday'))
+  expect(report.getState().figures.countedPayments).toMatchObject([{ id: first }])
+})

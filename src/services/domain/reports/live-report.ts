@@ -1,0 +1,134 @@
+import { createStore } from 'zustand/vanilla'
+
+import { followChanges } from '@/services/platform/change-feed'
+import type {
+  ReportAudience,
+  ReportFigures,
+  ReportFilter,
+  ReportRows,
+  UnifiedSalesReport,
+} from '@/types/report'
+import { reasonOf } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
+
+import { emptyFigures, processDataForFilters, withBackendTotals } from './aggregate'
+import { withCurrentDays } from './filter'
+import { fetchUnifiedSalesReport } from './reads'
+import { coverageNoteOf, type ReadProgress } from './sales-window'
+import { createReportSource } from './source'
+
+export interface ReportState {
+  filter: ReportFilter
+  figures: ReportFigures
+  /** Null until a load has come through: the figures say nothing yet, though they read zero. */
+  rows: ReportRows | null
+  /** A full load is under way. A sale that comes in sets no flag. */
+  isLoading: boolean
+  /** The full load was asked for by hand. */
+  isRefreshing: boolean
+  /** The figures of a new filter are being worked out. */
+  isUpdating: boolean
+  /** While a long period is read, in payments. */
+  progress: ReadProgress | null
+  /** Why the last read failed. The figures are those from before it. */
+  error: string | null
+}
+
+export const stateBeforeLoad = (filter: ReportFilter): ReportState => ({
+  filter,
+  figures: emptyFigures(filter),
+  rows: null,
+  isLoading: true,
+  isRefreshing: false,
+  isUpdating: false,
+  progress: null,
+  error: null,
+})
+
+const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progress: null }
+
+/** After this the device's own sums are shown, and the backend's totals follow when they come. */
+const TOTALS_PATIENCE_MS = 1500
+
+/** The report of one audience. For another one, make another: nothing of this one can then reach it. */
+export function createLiveReport(audience: ReportAudience, firstFilter: ReportFilter) {
+  const store = createStore(() => stateBeforeLoad(firstFilter))
+  const source = createReportSource(audience)
+  let turns = Promise.resolve()
+  let latest = new AbortController()
+
+  async function show(filter: ReportFilter, signal: AbortSignal): Promise<void> {
+    const found = await source.findRowsFor(filter, signal, (progress) => store.setState({ progress }))
+    if (!found || signal.aborted) return
+    const { rows, sold } = found
+    const totals =
+      !audience.onlyMemberId && filter.salesScopeType === 'all'
+        ? fetchUnifiedSalesReport(audience, filter.startDate, filter.endDate)
+        : Promise.resolve(null)
+    const local = await processDataForFilters(filter, sold.sales, rows, audience)
+    function publish(row: UnifiedSalesReport | null) {
+      if (signal.aborted) return
+      const figures = row ? withBackendTotals(local, row) : local
+      const coverageNote = coverageNoteOf(sold, filter, row !== null)
+      store.setState({ filter, rows, figures: { ...figures, coverageNote } })
+    }
+    const inTime = await withTimeLimit(totals, TOTALS_PATIENCE_MS, () => undefined)
+    publish(inTime ?? null)
+    if (inTime === undefined) void totals.then(publish)
+  }
+
+  async function takeTurn(signal: AbortSignal): Promise<void> {
+    let error: string | null = null
+    const fail = (cause: unknown) => {
+      if (!signal.aborted) console.warn('[Reports] The report could not be loaded:', cause)
+      error = reasonOf(cause)
+    }
+    if (!signal.aborted) await source.catchUp().catch(fail)
+    if (signal.aborted) return
+    const { filter, isUpdating } = store.getState()
+    if (!error || isUpdating) await show(withCurrentDays(filter, new Date()), signal).catch(fail)
+    if (signal.aborted) return
+    // A period that could not be read must not stand as the title over the figures of another.
+    store.setState(({ rows, figures }) => ({ ...idle, error, filter: rows ? figures.filter : filter }))
+  }
+
+  /** Turns run one after the other, and each makes those before it needless. It never fails. */
+  function update(flags?: Partial<ReportState>): Promise<void> {
+    if (flags) store.setState(flags)
+    latest.abort()
+    const { signal } = (latest = new AbortController())
+    return (turns = turns.then(() => takeTurn(signal)))
+  }
+
+  /** Loads the report and keeps it up with the sales of all registers. Gives the function that ends this. */
+  function follow(): () => void {
+    let isFollowed = true
+    let bursts = 0
+    const stopFeed = followChanges({
+      name: `payments-reports-${audience.userId}`,
+      tables: [{ table: 'payments', filter: `user_id=eq.${audience.userId}` }],
+      async onBurst(burst) {
+        // A sale waits for its turn: in a busy hour, a long period would otherwise never be read to its end.
+        for (let awaited; awaited !== turns;) await (awaited = turns)
+        if (isFollowed && source.note(burst, ++bursts === 1)) await update()
+      },
+    })
+    source.outdateAll()
+    void update()
+    return () => {
+      isFollowed = false
+      stopFeed()
+      latest.abort()
+    }
+  }
+
+  return {
+    store,
+    follow,
+    setFilter: (filter: ReportFilter) => update({ filter, isUpdating: true }),
+    refresh(): Promise<void> {
+      source.outdateAll()
+      return update({ isLoading: true, isRefreshing: true })
+    },
+  }
+}

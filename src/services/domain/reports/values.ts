@@ -1,0 +1,61 @@
+import type { ReportPayment } from '@/types/report'
+
+/** What is missing, unreadable or infinite counts 0. */
+export function toNumeric(value: unknown): number {
+  const number = Number(value)
+  return Number.isFinite(number) ? number : 0
+}
+
+export const sumOf = <Row>(rows: readonly Row[], valueOf: (row: Row) => unknown): number =>
+  rows.reduce((sum, row) => sum + toNumeric(valueOf(row)), 0)
+
+/** Stable: equal rows keep their order. */
+export const largestFirst = <Row>(rows: Iterable<Row>, figureOf: (row: Row) => number): Row[] =>
+  [...rows].sort((a, b) => figureOf(b) - figureOf(a))
+
+/** In the order in which their keys first occur. No group is empty. */
+export function groupsOf<Row>(rows: readonly Row[], keyOf: (row: Row) => string): Map<string, Row[]> {
+  const groups = new Map<string, Row[]>()
+  for (const row of rows) {
+    const key = keyOf(row)
+    const group = groups.get(key)
+    if (group) group.push(row)
+    else groups.set(key, [row])
+  }
+  return groups
+}
+
+/** One row for each group of sales. Keys that are whole numbers come first, as in any record. */
+export const mapGroups = <Row, Made>(
+  rows: readonly Row[],
+  keyOf: (row: Row) => string,
+  make: (key: string, group: Row[]) => Made,
+): Made[] => Object.entries(Object.fromEntries(groupsOf(rows, keyOf))).map(([key, group]) => make(key, group))
+
+export const fullName = (first?: string | null, last?: string | null): string =>
+  `${first ?? ''} ${last ?? ''}`.trim()
+
+const RECEIVED = new Set(['paid', 'success', 'completed'])
+
+/** Whether the money is in. Older rows have no status. */
+export const isSuccessfulPayment = ({ payment_status }: { payment_status?: string | null }): boolean =>
+  !payment_status || RECEIVED.has(payment_status.toLowerCase())
+
+export const saysComplimentary = (text?: string | null): boolean =>
+  text?.trim().toLowerCase() === 'complimentary'
+
+export const isComplimentary = (payment: ReportPayment): boolean =>
+  saysComplimentary(payment.payment_method) || saysComplimentary(payment.api_source)
+
+/**
+ * The breakdowns and the chart take payments whose `amount` is still before the cart discount. It is stored after
+ * it: a stored payment passes through here first.
+ */
+export const beforeDiscount = (stored: ReportPayment): ReportPayment => {
+  const discount = toNumeric(stored.discount_amount)
+  return discount ? { ...stored, amount: toNumeric(stored.amount) + discount } : stored
+}
+
+/** Of a payment as `beforeDiscount` gives it. */
+export const netOf = (payment: ReportPayment): number =>
+  toNumeric(payment.amount) - toNumeric(payment.discount_amount)
