@@ -1,4 +1,4 @@
-import { type Href, router } from 'expo-router'
+import { router } from 'expo-router'
 
 import { RouteStack } from '@/components/navigation/RouteStack'
 import { Segments } from '@/components/ui/form/Segments'
@@ -20,7 +20,7 @@ export function ItemsTabLayout() {
         <Segments
           choices={TABS}
           value="discounts"
-          onChange={(tab) => tab === 'index' && router.dismissTo('/(auth)/(tabs)/items' as Href)}
+          onChange={(tab) => tab === 'index' && router.dismissTo('/(auth)/(tabs)/items')}
         />
       </Column>
       <RouteStack common={{ contentStyle: { backgroundColor: background } }} />

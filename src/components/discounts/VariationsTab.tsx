@@ -1,4 +1,4 @@
-import { type Href, router } from 'expo-router'
+import { router } from 'expo-router'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 
@@ -10,7 +10,7 @@ export function VariationsTab() {
       subtitle="Product variations management will allow you to create options like size, color, and other attributes for your products."
       actionIcon="arrow-back"
       actionLabel="Back to Items"
-      onAction={() => router.navigate('/(auth)/(tabs)/items' as Href)}
+      onAction={() => router.navigate('/(auth)/(tabs)/items')}
     />
   )
 }

@@ -1,0 +1,16 @@
+import { useState } from 'react'
+
+import { ImportSheet } from './import/ImportSheet'
+
+interface BulkImportModalProps {
+  isVisible: boolean
+  onClose: () => void
+  /** When the user leaves the summary; `onClose` follows. */
+  onImportComplete?: () => void
+}
+
+/** Each opening starts afresh, but for the switch. */
+export function BulkImportModal({ isVisible, ...sheet }: BulkImportModalProps) {
+  const [overwrite, setOverwrite] = useState(false)
+  return isVisible ? <ImportSheet {...sheet} overwrite={overwrite} onOverwriteChange={setOverwrite} /> : null
+}

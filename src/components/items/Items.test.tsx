@@ -1,0 +1,198 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
+
+import { aBigSnapshot } from '@test/catalog'
+import { alerts, answerAlert } from '@test/notices'
+import { failNext } from '@test/owner-session'
+import { fill, PHONE, press, renderScreen, resize } from '@test/render-screen'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
+import { whenCatalogReadEnded } from '@/services/app/catalog-snapshot-service'
+import { clockInWithPin } from '@/services/domain/team-service/clock-in'
+import { offerFile, sharedFiles } from '@/services/platform/device/files.node'
+import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useAppStore } from '@/store/useAppStore'
+import { useTeamStore } from '@/store/useTeamStore'
+
+import { Items } from './Items'
+
+let shop: Shop
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  shop = await signInToShop()
+  useAppStore.getState().resetFilters()
+  for (const [name, barcode] of [
+    ['Cola', '400-6381-33393-1'],
+    ['Tea', 'T42'],
+  ]) {
+    const item_id = await shop.add('pos_items', { name, location_id: shop.locationId })
+    await shop.add('pos_variations', { item_id, barcode, price: 500, location_id: shop.locationId })
+  }
+  await shop.loadCatalog()
+})
+afterEach(() => void jest.restoreAllMocks())
+
+const count = (text: string | RegExp) => screen.queryAllByText(text).length
+const expectListed = (...names: string[]) =>
+  waitFor(() =>
+    expect(
+      screen
+        .queryAllByText(/^(Cola|Tea|New)$/)
+        .map(({ props }) => props.children)
+        .sort(),
+    ).toEqual(names),
+  )
+const searchField = () => screen.getByLabelText('Search or scan')
+
+test('the sub-tab and the search text outlast a change of layout', async () => {
+  await renderScreen(<Items />, { size: { ...PHONE, width: 767 } })
+  await fill('Search or scan', 'tea')
+  await press('Departments', 'tab')
+  resize({ ...PHONE, width: 768 })
+  expect(screen.getAllByRole('tab').map(({ props }) => props.accessibilityLabel)).toEqual([
+    'All items',
+    'Categories',
+    'Departments',
+    'Discounts',
+    'Units',
+  ])
+  expect(screen.getByRole('tab', { name: 'Departments', selected: true })).toBeTruthy()
+  expect(screen.getByLabelText('Search Departments').props.value).toBe('tea')
+})
+
+test('items are found by text, by a keyboard scanner and by the camera', async () => {
+  const { router } = await renderScreen(<Items />)
+  await fill('Search or scan', 'nothing')
+  await screen.findByText('No Items Found')
+  await press('Clear search')
+  await expectListed('Cola', 'Tea')
+
+  await act(async () => fireEvent(searchField(), 'submitEditing', { nativeEvent: { text: ' T42 ' } }))
+  expect(searchField().props).toMatchObject({ value: 'T42', selection: { start: 0, end: 3 } })
+  await expectListed('Tea')
+
+  await press('Scan barcode')
+  const { target } = router.push.mock.calls[0][0].params
+  const scan = { barcode: '4006381333931', type: 'ean13' }
+  act(() => appEvents.emit('BARCODE_SCANNED_EVENT', { ...scan, target: 'create-item' }))
+  expect(searchField().props.value).toBe('T42')
+  act(() => appEvents.emit('BARCODE_SCANNED_EVENT', { ...scan, target }))
+  await expectListed('Cola')
+})
+
+test('of 10,000 items few are drawn, and neither opening nor searching downloads any', async () => {
+  const key = queryKeys.items.list({ includeInactive: false, locationId: shop.locationId })
+  const { rerender } = await renderScreen(<></>)
+  await whenCatalogReadEnded(shop.userId, shop.locationId)
+  queryClient.setQueryData(key, aBigSnapshot().items)
+  const request = jest.spyOn(globalThis, 'fetch')
+  rerender(<Items />)
+  await screen.findByText('Item 0')
+  expect(count(/^Item \d/)).toBeLessThan(100)
+  await fill('Search or scan', 'item 9876')
+  await screen.findByText('Item 9876')
+  expect(request.mock.calls.filter(([address]) => /pos_(items|variations)/.test(String(address)))).toEqual([])
+})
+
+test('a tap opens the item', async () => {
+  await renderScreen(<Items />)
+  await press(/^Tea,/)
+  await screen.findByDisplayValue('Tea')
+})
+
+test('a failed refresh says so and keeps the list', async () => {
+  await renderScreen(<Items />)
+  await expectListed('Cola', 'Tea')
+  await whenCatalogReadEnded(shop.userId, shop.locationId)
+  jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
+  await act(async () => screen.UNSAFE_getAllByProps({ refreshing: false })[0]!.props.onRefresh())
+  expect(await answerAlert()).toEqual({ title: 'Error', message: 'Could not refresh items.' })
+  await expectListed('Cola', 'Tea')
+})
+
+test('a reader can only look', async () => {
+  await workAs({ inventory: { read: true } })
+  await renderScreen(<Items />)
+  expect(await screen.findAllByText('View Only')).toHaveLength(2)
+  expect(screen.queryAllByRole('button', { name: /^(Import|Create|Tea)/ }).length).toBe(0)
+})
+
+test('without the right to read there is no list', async () => {
+  await workAs({ pos: { read: true } })
+  await renderScreen(<Items />)
+  await screen.findByText('Inventory access restricted')
+  expect(count('Tea')).toBe(0)
+})
+
+test('an open sheet waits behind the PIN pad, and goes when somebody without the right takes over', async () => {
+  await renderScreen(<Items />)
+  await press('Import')
+  const { pin_code } = await act(() => hire({ inventory: { read: true } }))
+  expect(useTeamStore.getState().isClockGateLocked()).toBe(true)
+  expect(count('Import items')).toBe(1)
+  await act(() => clockInWithPin(pin_code))
+  expect(count('Import items')).toBe(0)
+})
+
+describe('the import', () => {
+  const activeItems = async () => (await shop.read('pos_items', { is_active: true })).length
+
+  async function open() {
+    await renderScreen(<Items />)
+    await press('Import')
+  }
+  async function pick(...lines: string[]) {
+    offerFile('stock.csv', ['item_name,item_price,item_category', ...lines].join('\n'))
+    await press(/browse file/)
+  }
+  // The first is the tab's.
+  const pressImport = () =>
+    act(async () => void fireEvent.press(screen.getAllByRole('button', { name: 'Import' })[1]!))
+
+  test('starts at the pick, shows its progress and ends in a summary', async () => {
+    await open()
+    await press('Excel (.xlsx)')
+    await waitFor(() => expect(sharedFiles.at(-1)?.name).toBe('items_template.xlsx'))
+    await pick(...Array(12).fill(',1'), 'New,5,Snacks')
+    await screen.findByText(/^Importing\.\.\. 1[23] of 13$/)
+    await screen.findByText('Import Complete')
+    for (const text of ['8%', '1 new category created', 'Failed Items (12)', '+2 more failed items']) {
+      expect(count(text)).toBe(1)
+    }
+    expect(count('Missing item name')).toBe(10)
+    await press('Done')
+    expect(count('Import items')).toBe(0)
+    await expectListed('Cola', 'New', 'Tea')
+  })
+
+  test('overwrite asks at the pick and at "Import" after a failure', async () => {
+    await open()
+    await press('Overwrite entire item library', 'switch')
+    await pick('New,5')
+    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Overwrite items?' })
+    expect(count('stock.csv')).toBe(0)
+
+    await failNext(shop.userId, 'PATCH', 'pos_items')
+    await pick('New,5')
+    await answerAlert('Overwrite')
+    expect(await answerAlert()).toEqual({
+      title: 'Import Error',
+      message: 'Could not clear existing items before import',
+    })
+    await pressImport()
+    expect(await activeItems()).toBe(2)
+    await answerAlert('Overwrite')
+    await press('Done')
+    await expectListed('New')
+  })
+
+  test('overwrite needs the right to delete', async () => {
+    await workAs({ inventory: { read: true, create: true } })
+    await open()
+    await press('Overwrite entire item library', 'switch')
+    await pick('New,5')
+    await waitFor(() => expect(alerts()).toMatchObject([{ title: 'Access Restricted' }]))
+    expect(await activeItems()).toBe(2)
+  })
+})

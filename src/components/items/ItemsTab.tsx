@@ -1,0 +1,90 @@
+import { useState } from 'react'
+
+import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
+import { EditItemModal } from '@/components/item-editor/EditItemModal'
+import { Button } from '@/components/ui/Button'
+import { Column } from '@/components/ui/layout'
+import { LoadFailed } from '@/components/ui/list/QueryView'
+import { RestrictedView } from '@/components/ui/RestrictedView'
+import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import {
+  usePreloadedCategories,
+  usePreloadedItems,
+  usePreloadedUnits,
+} from '@/hooks/queries/usePreloadedCatalog'
+import { showAlert } from '@/services/platform/device/alert'
+import { useAppStore } from '@/store/useAppStore'
+import type { CatalogItem } from '@/types/catalog'
+
+import { BulkImportModal } from './BulkImportModal'
+import { FAILED_TITLE, ItemList } from './tab/ItemList'
+import { useInventoryRights } from './tab/useInventoryRights'
+
+const MAY_NOT_CREATE = "You don't have permission to create inventory items."
+const MAY_NOT_EDIT =
+  "You don't have permission to edit items. Only owners and managers can edit existing items."
+
+export function ItemsTab() {
+  const includeInactive = useAppStore(({ filters }) => filters.includeInactive)
+  const items = usePreloadedItems({ includeInactive })
+  const categories = usePreloadedCategories({ includeInactive: true }).data
+  const units = usePreloadedUnits({ includeInactive: true }).data
+  const { canRead, canCreate, canEdit } = useInventoryRights()
+  const may = usePermissionGuard('inventory')
+  const [open, setOpen] = useState<'create' | 'import' | null>(null)
+  const [edited, setEdited] = useState<CatalogItem | null>(null)
+
+  async function refresh() {
+    // A form that has saved has begun a read already.
+    const { error } = await items.refetch({ cancelRefetch: false })
+    if (!error) return
+    console.error('[ItemsTab] Refresh failed:', error)
+    showAlert('Error', 'Could not refresh items.')
+  }
+  const show = (form: typeof open) => may('create', MAY_NOT_CREATE) && setOpen(form)
+  const edit = (item: CatalogItem) => may('update', MAY_NOT_EDIT) && setEdited(item)
+  const close = () => setOpen(null)
+
+  if (!canRead) {
+    if (!items.isError) return <RestrictedView resource="inventory" />
+    return <LoadFailed title={FAILED_TITLE} retryLabel="Retry" error={items.error} onRetry={items.refetch} />
+  }
+  return (
+    <Column fill gap={0}>
+      <ScreenHeader
+        title="All Items"
+        actions={
+          canCreate && (
+            <>
+              <Button
+                compact
+                variant="secondary"
+                icon="cloud-upload-outline"
+                label="Import"
+                onPress={() => show('import')}
+              />
+              <Button compact icon="add" label="Create" onPress={() => show('create')} />
+            </>
+          )
+        }
+      />
+      <ItemList query={{ ...items, refetch: refresh }} canEdit={canEdit} onEdit={edit} />
+      {canCreate && (
+        <>
+          <CreateItemModal isVisible={open === 'create'} onClose={close} onItemCreated={refresh} />
+          {/* It brings its items into the list itself: a refresh here would read the catalog twice. */}
+          <BulkImportModal isVisible={open === 'import'} onClose={close} />
+        </>
+      )}
+      <EditItemModal
+        isVisible={canEdit}
+        item={edited}
+        passedCategories={categories}
+        passedUnits={units}
+        onClose={() => setEdited(null)}
+        onItemUpdated={refresh}
+      />
+    </Column>
+  )
+}

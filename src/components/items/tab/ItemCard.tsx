@@ -1,0 +1,50 @@
+import { memo } from 'react'
+
+import { Avatar } from '@/components/ui/Avatar'
+import { Label } from '@/components/ui/Label'
+import { Row } from '@/components/ui/layout'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { StatusBadge } from '@/components/ui/StatusBadge'
+import type { CatalogItem } from '@/types/catalog'
+
+import { letterOf, priceTextOf, stockLineOf } from './item-texts'
+
+interface ItemCardProps {
+  item: CatalogItem
+  canEdit: boolean
+  formatPrice: (amount: number) => string
+  onEdit: (item: CatalogItem) => void
+}
+
+export const ItemCard = memo(function ItemCard({ item, canEdit, formatPrice, onEdit }: ItemCardProps) {
+  const { name, image_url, tile_color } = item
+  const stock = stockLineOf(item)
+  const price = priceTextOf(item, formatPrice)
+  return (
+    <SettingRow
+      accessibilityLabel={`${name}, ${stock.text}, ${price}`}
+      leading={
+        <Avatar
+          square
+          size={48}
+          name={name}
+          initials={letterOf(item)}
+          imageUrl={image_url}
+          color={tile_color || null}
+        />
+      }
+      title={name}
+      note={
+        <Row wrap gap="xs">
+          <Label kind="caption" tone={stock.isOut ? 'danger' : 'muted'}>
+            {stock.text}
+          </Label>
+          {!canEdit && <StatusBadge icon="eye-outline" label="View Only" />}
+        </Row>
+      }
+      value={price}
+      disabled={!canEdit}
+      onPress={canEdit ? () => onEdit(item) : undefined}
+    />
+  )
+})

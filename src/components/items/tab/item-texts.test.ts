@@ -1,0 +1,32 @@
+import { anItem, aVariation } from '@test/catalog'
+
+import { letterOf, priceTextOf, stockLineOf } from './item-texts'
+
+const [some, retired] = [
+  aVariation({ price: 5, stock_quantity: 617 }),
+  aVariation({ price: 7, is_active: false }),
+]
+
+test.each([
+  { why: 'several', item: { variations: [some, some, retired] }, stock: '1,234 in stock', price: '2 prices' },
+  { why: 'one active', item: { variations: [retired, some] }, stock: '617 in stock', price: '$5' },
+  { why: 'none active', item: { variations: [retired] }, stock: 'Out of stock', price: '$9' },
+  {
+    why: 'not tracked',
+    item: { variations: [], track_stock: false },
+    stock: 'Stock not tracked',
+    price: '$9',
+  },
+])('a row: $why', ({ item: over, stock, price }) => {
+  const item = anItem({ price: 9, ...over })
+  expect(stockLineOf(item)).toEqual({ text: stock, isOut: stock === 'Out of stock' })
+  expect(priceTextOf(item, (amount) => `$${amount}`)).toBe(price)
+})
+
+test.each([
+  ['tea', 'T'],
+  ['🍕 slice', '🍕'],
+  ['', 'I'],
+])('the letter of "%s"', (name, letter) => {
+  expect(letterOf(anItem({ name }))).toBe(letter)
+})

@@ -1,0 +1,78 @@
+import { createDepartment } from '@/services/domain/department-service'
+import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
+import { readAll } from '@/services/domain/shared/backend-reads'
+import { toFilters } from '@/services/domain/shared/scope'
+import { randomUUID } from '@/services/platform/device/random'
+import { supabase } from '@/services/platform/supabase'
+import type { Category } from '@/types/catalog'
+
+// The backend alone is asked, and a failure is thrown. The catalog's usual reads answer a failure with the device's
+// copy or with nothing, and its writes with the outbox, where an item on the backend cannot refer to them.
+
+export interface Place {
+  userId: string
+  locationId: string
+}
+
+type Named = Pick<Category, 'id' | 'name'>
+
+export type NameBook = ReturnType<typeof openNameBook>
+
+const keyOf = (name: string) => name.trim().toLowerCase()
+
+/** Gives the id for a name, and creates what is missing. Of equal names the last is meant. */
+function openNameBook(known: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {
+  const ids = new Map(known.map(({ id, name }) => [keyOf(name), id]))
+  // A later row tries again under the same id: the first try may only have lost its answer.
+  const drawn = new Map<string, Named>()
+  let created = 0
+  return {
+    countCreated: () => created,
+    /** Undefined when it could not be created. */
+    async idOf(name: string | undefined): Promise<string | undefined> {
+      if (!name) return undefined
+      const key = keyOf(name)
+      if (ids.has(key)) return ids.get(key)
+      const row = drawn.get(key) ?? { id: randomUUID(), name }
+      drawn.set(key, row)
+      try {
+        await create(row)
+        ids.set(key, row.id)
+        created++
+      } catch (error) {
+        console.error(`[ItemImport] Could not create "${name}":`, error)
+      }
+      return ids.get(key)
+    },
+  }
+}
+
+const deepestFirst = (level: Category[]): Category[] =>
+  level.length === 0
+    ? []
+    : [...deepestFirst(level.flatMap(({ subcategories }) => subcategories ?? [])), ...level]
+
+/** A name means the highest category of the tree that has it; on one level, an active one before the others. */
+export async function readCategories({ userId, locationId }: Place): Promise<NameBook> {
+  const own = { user_id: userId, location_id: locationId }
+  const rows = await readAll(() => supabase.from('pos_categories').select('*').match(own).order('is_active'))
+  return openNameBook(deepestFirst(buildCategoryHierarchy(rows)), (row) =>
+    supabase
+      .from('pos_categories')
+      .upsert({ ...row, ...own })
+      .throwOnError(),
+  )
+}
+
+export async function readDepartments(place: Place): Promise<NameBook> {
+  const filters = toFilters({ ...place, includeInactive: true })
+  const rows = await readAll(() =>
+    supabase.from('pos_departments').select('id, name').match(filters).order('is_active'),
+  )
+  return openNameBook(rows, createDepartment)
+}
+
+export async function listActiveItemIds(place: Place): Promise<string[]> {
+  const rows = await readAll(() => supabase.from('pos_items').select('id').match(toFilters(place)))
+  return rows.map(({ id }) => id)
+}
