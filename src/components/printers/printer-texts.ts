@@ -1,0 +1,25 @@
+import type { SavedPrinter } from '@/services/domain/printing'
+
+export const addressOf = (printer: SavedPrinter): string =>
+  printer.connectionType === 'Bluetooth' ? printer.bluetoothAddress : `${printer.ipAddress}:${printer.port}`
+
+/** One line for each thing that the record knows. */
+export function listDeviceInformation(printer: SavedPrinter): string[] {
+  const connection =
+    printer.connectionType === 'Bluetooth'
+      ? {
+          'MAC Address': printer.bluetoothAddress,
+          'Bluetooth Type': printer.transportType,
+          RSSI: printer.rssi === undefined ? undefined : `${printer.rssi} dBm`,
+          'Detection Score': printer.detectionScore?.toFixed(1),
+        }
+      : { 'IP Address': printer.ipAddress, Port: printer.port }
+  return Object.entries({
+    ID: printer.id,
+    Connection: printer.connectionType,
+    ...connection,
+    'Last Connected': printer.lastConnected?.toLocaleString(),
+    'Saved At': printer.savedAt?.toLocaleString(),
+    'Last Seen': printer.lastSeenAt?.toLocaleString(),
+  }).flatMap(([name, value]) => (value ? [`${name}: ${value}`] : []))
+}
