@@ -1,0 +1,87 @@
+import { expect, test, type Page } from '@playwright/test'
+
+import { openStockedShop } from './stocked-shop'
+import { openCart, tap, tapButton, tapItem } from './till'
+
+const pilau = { name: 'Pilau', price: 8000, stock: 10 }
+const juice = { name: 'Juice', price: 3000, stock: 10 }
+
+const tapTab = (page: Page, name: string) => tap(page.getByRole('tab', { name, exact: true }))
+
+/** A phone reaches the tickets through its menu. */
+async function openTickets(page: Page) {
+  if (page.viewportSize()!.width >= 600) return tapTab(page, 'Tickets')
+  await tapTab(page, 'More')
+  await tapButton(page, 'Tickets')
+}
+
+async function send(page: Page, item: string) {
+  await tapItem(page, item)
+  await openCart(page)
+  await tapButton(page, 'Send')
+}
+
+test('a table orders twice; its ticket is split, one part voided and the other paid', async ({ page }) => {
+  const { add, read, location_id, openRegister, stockOf } = await openStockedShop(
+    page,
+    [pilau, juice],
+    'Restaurant',
+  )
+  await add('pos_tables', { name: 'Window', location_id })
+  await openRegister()
+  const detail = page.getByRole('dialog', { name: 'Ticket Details' })
+
+  await send(page, 'Pilau')
+  await tapTab(page, 'Window')
+  await tap(page.getByRole('switch', { name: /^Auto-print/ }))
+  await tapButton(page, 'Save')
+
+  await openTickets(page)
+  await tapButton(page, /^Window, /)
+  await tapButton(detail, 'Add Items')
+  await send(page, 'Juice')
+  await tap(page.getByRole('switch', { name: /^Auto-print/ }))
+  await tapButton(page, 'Update')
+
+  await openTickets(page)
+  await tapButton(page, /^Window, /)
+  await expect(detail.getByText('Order Items (2)')).toBeVisible()
+  await tapButton(detail, 'Split')
+  const split = page.getByRole('dialog', { name: 'Split ticket' })
+  await split.getByRole('textbox', { name: 'NEW TICKET NAME' }).fill('Drinks')
+  await tap(split.getByRole('button', { name: 'Increase quantity' }).last())
+  await tapButton(split, 'Split')
+  await expect(detail.getByText('Order Items (1)')).toBeVisible()
+  await tapButton(detail, 'Close')
+
+  await tapButton(page, /^Drinks, /)
+  await tapButton(detail, 'Void Ticket')
+  await tap(page.getByRole('radio', { name: 'Customer cancelled' }))
+  await tapButton(page, 'Void ticket')
+  await expect(page.getByRole('tab', { name: '1 Open' })).toBeVisible()
+
+  await tapButton(page, /^Window, /)
+  await tapButton(detail, 'Complete Ticket')
+  await tapButton(page, 'Cash')
+  await expect(page.getByText('Payment Successful')).toBeVisible()
+  await tapButton(page, 'New Sale')
+
+  await openTickets(page)
+  await expect(page.getByText('No open tickets')).toBeVisible()
+  await tapTab(page, 'Completed')
+  await expect(page.getByRole('button', { name: /^Window, / })).toBeVisible()
+  await expect
+    .poll(() => read('saved_orders', 'ticket_name,status,void_reason_code'))
+    .toEqual([
+      { ticket_name: 'Window', status: 'completed', void_reason_code: null },
+      { ticket_name: 'Drinks', status: 'voided', void_reason_code: 'customer_cancelled' },
+    ])
+  expect(await read('payments', 'amount')).toEqual([{ amount: 8000 }])
+  await expect.poll(() => stockOf('Pilau')).toEqual({ left: 9, sold: [1] })
+  expect(await stockOf('Juice')).toEqual({ left: 10, sold: [] })
+
+  // A taken table would be offered as "Window · busy".
+  await tapTab(page, 'Checkout')
+  await send(page, 'Juice')
+  await expect(page.getByRole('tab', { name: 'Window', exact: true })).toBeEnabled()
+})

@@ -1,0 +1,146 @@
+import { type Shop, signInToShop } from '@test/shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { assignPrinter } from '@test/assign-printer'
+import { placeOnlineOrder, readOnlineSale } from '@test/online-orders'
+import { goOffline, goOnline } from '@test/owner-session'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { renderScreen } from '@test/render-screen'
+
+import { Label } from '@/components/ui/Label'
+import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
+import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { notificationState } from '@/services/platform/device/notifications.node'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+
+import { BackgroundOrderReceiver } from './BackgroundOrderReceiver'
+
+let shop: Shop
+let kitchen: TestPrinter
+let ware: { itemId: string; variationId: string }
+
+beforeEach(async () => {
+  shop = await signInToShop()
+  const itemId = await shop.add('pos_items', { name: 'Burger' })
+  ware = { itemId, variationId: await shop.add('pos_variations', { item_id: itemId, name: 'Large' }) }
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  useTicketDisplaySettingsStore.getState().setAutoPrintReceivedTickets(true)
+  notificationState.shown = []
+})
+afterEach(async () => {
+  await act(goOnline)
+  await kitchen.switchOff()
+})
+
+function Counts() {
+  const [tickets, orders] = [useTicketsByStatus('active'), useOnlineOrders()]
+  return <Label>{`${tickets.data?.length} tickets, ${orders.data?.length} orders`}</Label>
+}
+
+const open = () =>
+  renderScreen(
+    <>
+      <BackgroundOrderReceiver />
+      <Counts />
+    </>,
+  )
+
+const announced = () => notificationState.shown.map(({ body }) => body).sort()
+
+function saveElsewhere(ticket: object, quantities = [2]) {
+  const p_ticket = { id: randomUUID(), location_id: shop.locationId, ...ticket }
+  const p_items = quantities.map((quantity) => ({
+    item_id: ware.itemId,
+    variation_id: ware.variationId,
+    quantity,
+  }))
+  return shop.client.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
+}
+
+test('tickets of other registers are announced and printed, once; those from before and from here are not', async () => {
+  await saveElsewhere({ ticket_name: 'Before' })
+  await open()
+  await screen.findByText('1 tickets, 0 orders')
+
+  const own = randomUUID()
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own)
+  await saveElsewhere({ id: own, ticket_name: 'Own' })
+  await saveElsewhere({ ticket_name: 'Late', created_at: new Date(Date.now() - 360_000) })
+  await saveElsewhere({ ticket_name: 'Web', ticket_source: 'online' })
+  await saveElsewhere({ id: `1a2b3c4d${randomUUID().slice(8)}` }, [])
+  await screen.findByText('5 tickets, 0 orders')
+  // Of a location named "Only Burgers".
+  await saveElsewhere({
+    ticket_name: 'Patio',
+    ticket_code: 'ONL123',
+    created_at: new Date(Date.now() - 240_000),
+  })
+
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
+  await waitFor(() =>
+    expect(announced()).toEqual([
+      'Late - 1 item',
+      'Order #1A2B3C - 0 items',
+      'Patio - 1 item',
+      'Web - 1 item',
+    ]),
+  )
+  expect(kitchen.jobs[0]).toMatch(/Patio[^]*2 x Burger \(Large\)(?! \()/)
+  expect(notificationState.shown.at(-1)?.data).toMatchObject({ source: 'saved-ticket' })
+  expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(own)).toBe(false)
+})
+
+test('what came while printing was off, or was open at another location, is no arrival', async () => {
+  const { setAutoPrintReceivedTickets } = useTicketDisplaySettingsStore.getState()
+  setAutoPrintReceivedTickets(false)
+  const id = await shop.add('pos_locations', { name: 'Harbour' })
+  for (const ticket_name of ['Dock', 'Pier']) await saveElsewhere({ ticket_name, location_id: id })
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'Quiet' })
+  await screen.findByText('1 tickets, 0 orders')
+
+  act(() => void setAutoPrintReceivedTickets(true))
+  act(() => void useLocationStore.setState({ currentLocation: { ...shop.location, id } }))
+  await screen.findByText('2 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'Ferry', location_id: id })
+
+  await waitFor(() => expect(announced()).toEqual(['Ferry - 1 item', 'Quiet - 1 item']))
+  await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringContaining('Ferry')]))
+})
+
+test('an online order becomes a printed sale by itself, also one that was placed while the register was offline', async () => {
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  const { id } = await placeOnlineOrder(shop.userId, ware)
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', tickets: [{}], payments: [{}] })
+
+  act(goOffline)
+  await screen.findByText('0 tickets, 0 orders')
+  jest.restoreAllMocks()
+  await placeOnlineOrder(shop.userId, ware, { customer_name: 'Juma' })
+  await act(goOnline)
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
+  await waitFor(() => expect(announced()).toEqual(['Fatma: 2x Soda', 'Juma: 2x Soda']))
+})
+
+test('the staff are told of an order that no printer took', async () => {
+  jest.spyOn(console, 'warn').mockImplementation()
+  const { profiles, toggleEnabled } = usePrinterProfilesStore.getState()
+  for (const { id } of profiles) toggleEnabled(id, false)
+  const { id } = await placeOnlineOrder(shop.userId, ware)
+  await open()
+
+  await screen.findByText('Online order not printed. Tell the kitchen of the order of Fatma.')
+  const kept = () => shop.read('user_notifications', { title: 'Online order not printed' })
+  await waitFor(async () => expect(await kept()).toHaveLength(1))
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', tickets: [{}], payments: [{}] })
+})

@@ -1,0 +1,104 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { answerAlert } from '@test/notices'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { press, renderScreen } from '@test/render-screen'
+import { hire, type Shop, signInToShop } from '@test/shop'
+
+import { SavedOrdersScreen } from './SavedOrdersScreen'
+
+let shop: Shop
+
+beforeEach(async () => {
+  jest.spyOn(console, 'error').mockImplementation()
+  shop = await signInToShop()
+})
+
+async function addOrder(over: object) {
+  const id = await shop.add('saved_orders', { location_id: shop.locationId, total_amount: 300, ...over })
+  await shop.add('saved_order_items', {
+    saved_order_id: id,
+    quantity: 2,
+    price_per_unit: 150,
+    total_price: 300,
+  })
+  return id
+}
+
+async function recall() {
+  await press('Active', 'tab')
+  await press(/^Receipt #/)
+  await press('Recall Order')
+}
+
+test("this location's orders stand under their days, the newest first", async () => {
+  const completed = (day: number, hour: number, over: object) =>
+    addOrder({ status: 'completed', created_at: new Date(2025, 2, day, hour).toISOString(), ...over })
+  const customer_id = await shop.add('customers', { first_name: 'Juma', last_name: 'Said' })
+  await completed(4, 9, { total_amount: 110 })
+  await completed(3, 23, { total_amount: 500 })
+  await completed(4, 17, { total_amount: 220, customer_id })
+  await completed(4, 12, { location_id: await shop.add('pos_locations', { name: 'Harbour' }) })
+  await addOrder({ status: 'active' })
+  await renderScreen(<SavedOrdersScreen />)
+
+  await screen.findByText('03 Mar 2025 (1)')
+  expect(screen.getAllByText('04 Mar 2025 (2)')[0]).toBeVisible()
+  expect(screen.getAllByText(/^TOTAL: \D*330/)[0]).toBeVisible()
+  expect(screen.getAllByRole('button', { name: /, / }).map(({ props }) => props.accessibilityLabel)).toEqual(
+    [/^Juma Said, \D*220/, /^Receipt #\w{4}, \D*110/, /500/].map((text) => expect.stringMatching(text)),
+  )
+})
+
+test('a completed order shows what its record holds, and no invented tax or payment', async () => {
+  await addOrder({ status: 'completed', total_amount: 280, discount_amount: 45 })
+  await renderScreen(<SavedOrdersScreen />)
+  await press(/^Receipt #/)
+  await screen.findByText('Custom Amount x 2')
+  for (const text of ['Paid', 'Completed (1)', /^\D*325/]) expect(screen.getByText(text)).toBeVisible()
+  expect(screen.queryAllByText(/^(Cash|Tax|Recall Order)$/).length).toBe(0)
+})
+
+test('offline the list does not look empty', async () => {
+  await renderScreen(<SavedOrdersScreen />)
+  await screen.findByText('There are no completed orders')
+  act(goOffline)
+  await screen.findByText('You are offline')
+  await act(goOnline)
+  await screen.findByText('There are no completed orders')
+  await press('Actions')
+  await press('Print')
+  await screen.findByText('There are no active orders that match your criteria.')
+})
+
+test("a billed order goes into the cart with a manager's PIN only", async () => {
+  const [manager, cashier] = [await hire('manager'), await hire('cashier')]
+  const id = await addOrder({ bill_print_count: 1 })
+  const { cart, router } = await renderScreen(<SavedOrdersScreen />)
+  await recall()
+  for (const digit of cashier.pin_code) await press(digit)
+  await screen.findByText('Enter a valid owner or manager PIN')
+  expect(cart.getState().items).toEqual([])
+
+  for (const digit of manager.pin_code) await press(digit)
+  await waitFor(() => expect(router.dismissTo).toHaveBeenCalledWith('/(auth)/(tabs)'))
+  expect(cart.getState()).toMatchObject({ currentTicketId: id, items: [{ quantity: 2 }] })
+  await waitFor(async () =>
+    expect(await shop.read('ticket_action_events')).toMatchObject([
+      { status: 'succeeded', approved_by: manager.id },
+    ]),
+  )
+})
+
+test('a refusal, and an order that the cart cannot take, are told', async () => {
+  await shop.add('saved_orders', { location_id: shop.locationId })
+  const { router } = await renderScreen(<SavedOrdersScreen />)
+  await failNext(shop.userId, 'POST', 'rpc/authorize_ticket_action')
+  await recall()
+  expect((await answerAlert()).title).toBe('Action Denied')
+
+  await recall()
+  expect((await answerAlert()).message).toBe('No items found in this ticket.')
+  expect((await answerAlert()).title).toBe('Order Recall Failed')
+  expect(router.dismissTo).not.toHaveBeenCalled()
+})

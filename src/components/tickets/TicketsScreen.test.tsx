@@ -1,0 +1,185 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { alerts, answerAlert } from '@test/notices'
+import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
+import { goOffline, goOnline } from '@test/owner-session'
+import { press, renderScreen, TABLET } from '@test/render-screen'
+import { hire, workAs } from '@test/shop'
+import { expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
+
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+import { useTicketStore } from '@/store/useTicketStore'
+
+import { TicketsScreen } from './TicketsScreen'
+
+const ACTIONS = ['Add Items', 'Print Bill', 'Print Ticket', 'Merge', 'Split', 'Void Ticket']
+const offered = (names: string[]) => names.filter((name) => screen.queryByRole('button', { name }))
+
+afterEach(async () => {
+  await act(goOnline)
+  act(() => {
+    useTicketStore.getState().reset()
+    useTicketDisplaySettingsStore.getState().reset()
+  })
+})
+
+test.each([
+  { role: 'cashier', sees: ['Other', 'Handed', 'Own'], actions: ACTIONS, completes: true },
+  { role: 'staff', sees: ['Handed', 'Own'], actions: ACTIONS, completes: false },
+  {
+    role: { pos: { read: true } },
+    sees: ['Handed', 'Own'],
+    actions: ['Print Bill', 'Print Ticket'],
+    completes: false,
+  },
+] as const)('the role $role has its tickets and its buttons', async ({ role, sees, actions, completes }) => {
+  const shop = await openRestaurant()
+  const [other, me] = [await hire('staff', 'Ben'), await workAs(role)]
+  await shop.addTicket('Own', { created_by: me.id })
+  await shop.addTicket('Handed', { created_by: other.id, assigned_to: me.id })
+  await shop.addTicket('Other', { created_by: other.id })
+  await renderScreen(<TicketsScreen />)
+
+  await expectCards(...sees)
+  await openCard('Own')
+  expect(offered(ACTIONS)).toEqual(actions)
+  await press('Complete Ticket')
+  await screen.findByText(completes ? 'Split amount' : "You don't have permission to complete tickets.")
+})
+
+test('the next operator does not inherit an open detail', async () => {
+  const shop = await openRestaurant()
+  await shop.addTicket('Window')
+  await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  screen.getByText('Ticket Details')
+  await act(() => workAs('staff'))
+  await expectGone('Ticket Details')
+})
+
+test('period, member and department narrow the board', async () => {
+  const shop = await openRestaurant()
+  const [ben] = [await hire('staff', 'Ben'), await workAs('manager')]
+  await shop.addTicket('Old', { created_at: new Date(Date.now() - 3 * 86_400_000).toISOString() })
+  await shop.addLine(await shop.addTicket('Mixed', { created_by: ben.id }), {
+    item_id: null,
+    variation_id: null,
+  })
+  await shop.addTicket('Bar', { assigned_to: ben.id }, { item_id: null, variation_id: null })
+  await renderScreen(<TicketsScreen />, { size: TABLET })
+  await expectCards('Bar', 'Mixed')
+
+  await press('Tickets Menu')
+  await press('Keep sidebar open', 'switch')
+  await press('Close')
+  await press('Weekly', 'radio')
+  await expectCards('Bar', 'Mixed', 'Old')
+  await press('Ben', 'radio')
+  await expectCards('Mixed')
+  await press('All team members', 'radio')
+  await press('Tickets Menu')
+  await expectGone('Weekly')
+
+  act(() => void useTicketDisplaySettingsStore.getState().setDepartmentFilterIds([shop.departmentId]))
+  await expectCards('Mixed', 'Old')
+  await openCard('Mixed')
+  screen.getByText('Order Items (1)')
+})
+
+test('a line is ticked off on its card; a tick that is refused is taken back', async () => {
+  const shop = await openRestaurant()
+  const saved_order_id = await shop.addTicket('Window')
+  await renderScreen(<TicketsScreen />)
+  const line = '2 Pilau (Large)'
+  await press(line, 'checkbox')
+  await waitFor(async () =>
+    expect(await shop.read('saved_order_items', { saved_order_id })).toMatchObject([{ status: 'completed' }]),
+  )
+
+  spoilNext(/^PATCH .*\/saved_order_items\?/, 'refused')
+  await press(line, 'checkbox')
+  expect(await answerAlert()).toEqual({
+    title: 'Error',
+    message: 'Failed to update item status. Please try again.',
+  })
+  await screen.findByRole('checkbox', { name: line, checked: true })
+  expect(alerts()).toEqual([])
+})
+
+test("a ticket's lines stop being new three minutes after it was looked at", async () => {
+  const shop = await openRestaurant()
+  const seen = await shop.addTicket('Seen', {}, { is_new: true })
+  await shop.addTicket('Next', {}, { is_new: true })
+  await renderScreen(<TicketsScreen />)
+  const timers = jest.spyOn(globalThis, 'setTimeout')
+  await openCard('Seen')
+  await press('Close')
+  await openCard('Next')
+
+  act(() => timers.mock.calls.find(([, ms]) => ms === 180_000)![0]())
+  await waitFor(async () =>
+    expect(await shop.read('saved_order_items', { is_new: false })).toMatchObject([{ saved_order_id: seen }]),
+  )
+  // The other ticket's card, and its detail.
+  await waitFor(() => expect(screen.getAllByText('NEW', { includeHiddenElements: true }).length).toBe(2))
+})
+
+test('offline the tickets stay, the payment sheet too, and the online orders say why they are missing', async () => {
+  const shop = await openRestaurant()
+  await shop.addTicket('Window')
+  await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  await press('Complete Ticket')
+  await press('Split amount')
+  act(goOffline)
+  await screen.findByText('Window', { includeHiddenElements: true })
+  await press('Go back')
+  await press('Close')
+  await expectCards('Window')
+  await press('0 Online', 'tab')
+  await screen.findByText('You are offline')
+})
+
+describe('an online order', () => {
+  const BUTTONS = ['Acknowledge', 'Fulfill', 'Cancel', 'Convert To Ticket']
+
+  async function openOrder(prepare?: (orderId: string) => PromiseLike<unknown>) {
+    const shop = await openRestaurant()
+    const { id } = await placeOnlineOrder(shop.userId, shop.ware, { delivery_address: 'Ocean Road 4' })
+    await prepare?.(id)
+    await renderScreen(<TicketsScreen />)
+    await press('1 Online', 'tab')
+    await openCard('Fatma')
+    return { id }
+  }
+
+  test('offers what its status allows, and keeps its status when the change fails', async () => {
+    const { id } = await openOrder()
+    screen.getByText(`Order ID: ONL${id.slice(0, 4).toUpperCase()}`)
+    await expectGone(/^Address/)
+    expect(offered(BUTTONS)).toEqual(BUTTONS)
+
+    spoilNext(/^PATCH .*\/menu_order_inquiries\?/, 'refused')
+    await press('Acknowledge')
+    expect(await answerAlert()).toMatchObject({ message: 'Failed to update online order status.' })
+    await press('Acknowledge')
+    expect(await answerAlert()).toMatchObject({ message: 'Order marked as acknowledged.' })
+    expect(offered(BUTTONS)).toEqual(BUTTONS.slice(1))
+    await press('Cancel')
+    await screen.findByText('Status: Cancelled')
+    expect(offered(BUTTONS)).toEqual([])
+    expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED', tickets: [] })
+  })
+
+  test('warns of a failed payment, and becomes a completed ticket when the staff say so', async () => {
+    const { id } = await openOrder((orderId) => payOnline(orderId, { status: 'failed' }))
+    screen.getByText(/^The online payment for this order has failed/)
+    await press('Convert To Ticket')
+    const message = `Online order converted to ticket ONL${id.slice(0, 3).toUpperCase()}.`
+    expect(await answerAlert()).toEqual({ title: 'Ticket created', message })
+    await press('Completed', 'tab')
+    await press(/, ONL\w{3}$/)
+    screen.getByText('No actions available for a completed ticket.')
+    expect(offered(['Complete Ticket', ...ACTIONS])).toEqual([])
+  })
+})

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react'
+
+import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
+import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { useIsInFront } from '@/hooks/useIsInFront'
+import { useIsOnline } from '@/hooks/useIsOnline'
+import type { TicketSegment } from '@/store/tickets/state'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+import { useTicketStore } from '@/store/useTicketStore'
+import type { OnlineOrder } from '@/types/online-order'
+import type { TicketWithItems } from '@/types/ticket'
+
+import { getPage, getPeriodRange, listVisibleTickets, type TicketPeriod } from './rules'
+import { useNow } from './useNow'
+import { useViewer } from './useViewer'
+
+export interface BoardFilters {
+  ticketPeriod: TicketPeriod
+  teamMemberFilterId: string | null
+}
+
+export type BoardEntry = TicketWithItems | OnlineOrder
+
+const setPage = (currentPage: number) => useTicketStore.getState().updatePagination({ currentPage })
+
+function setSegment(segment: TicketSegment) {
+  setPage(1)
+  useTicketStore.getState().setActiveKitchenStatus(segment)
+}
+
+/** The three lists, and the page of them that is shown. Each list follows the network and the other registers itself. */
+export function useTicketBoard() {
+  const segment = useTicketStore((store) => store.activeKitchenStatus)
+  const storedPage = useTicketStore((store) => store.pagination.currentPage)
+  const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
+  const [filters, keepFilters] = useState<BoardFilters>({ ticketPeriod: 'today', teamMemberFilterId: null })
+  const viewer = useViewer()
+  const isOnline = useIsOnline()
+
+  const range = getPeriodRange(filters.ticketPeriod, useNow())
+  const open = useTicketsByStatus('active', range)
+  const completed = useTicketsByStatus('completed', range)
+  const orders = useOnlineOrders()
+  const openTickets = open.data?.filter(({ status }) => status === 'active') ?? []
+  const completedTickets = completed.data?.filter(({ status }) => status === 'completed') ?? []
+  const onlineOrderList = (isOnline && orders.data) || []
+
+  const showsOrders = segment === 'online_orders'
+  const tickets = segment === 'open' ? openTickets : completedTickets
+  const listed = showsOrders ? onlineOrderList : tickets
+  const visible = showsOrders
+    ? onlineOrderList
+    : listVisibleTickets(tickets, viewer, departmentIds, filters.teamMemberFilterId)
+  const { isLoading, isError, error, refetch } = { open, completed, online_orders: orders }[segment]
+
+  const looksEmpty = useIsInFront() && listed.length === 0
+  const counts = [openTickets.length, completedTickets.length, onlineOrderList.length].join()
+  useEffect(() => {
+    if (looksEmpty) void refetch({ cancelRefetch: false })
+  }, [looksEmpty, refetch, counts])
+
+  async function refreshAllLists() {
+    await Promise.all([open.refetch(), completed.refetch(), orders.refetch()])
+  }
+
+  function setFilters(changes: Partial<BoardFilters>) {
+    keepFilters({ ...filters, ...changes })
+    setPage(1)
+  }
+
+  return {
+    ...{ openTickets, completedTickets, onlineOrderList, refreshAllLists },
+    ...{ segment, setSegment, filters, setFilters, setPage },
+    page: getPage<BoardEntry>(visible, storedPage),
+    source: { data: listed, isPending: isLoading, isError, error, refetch: refreshAllLists },
+  }
+}
+
+export type TicketBoard = ReturnType<typeof useTicketBoard>

@@ -1,0 +1,185 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { answerAlert } from '@test/notices'
+import { spoilNext } from '@test/online-orders'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { press, renderScreen } from '@test/render-screen'
+import { hire, workAs } from '@test/shop'
+import { enterPin, expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
+import { pressOnTop } from '@test/top-sheet'
+
+import { invalidateRealtimeTicketQueries } from '@/services/app/feeds/tickets'
+import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-guard'
+import { ticketService } from '@/services/domain/ticket-service'
+import { supabase } from '@/services/platform/supabase'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTicketStore } from '@/store/useTicketStore'
+
+import { TicketsScreen } from '../TicketsScreen'
+
+async function openWindow(over: object = {}, other?: object) {
+  const shop = await openRestaurant()
+  const [manager, cashier] = [await hire('manager'), await workAs('cashier')]
+  const table_id = await shop.add('pos_tables', { ...shop.here, name: 'Window' })
+  const id = await shop.addTicket('Window', { table_id, ...over })
+  const otherId = other && (await shop.addTicket('Door', other))
+  const shown = await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  // Without its feeds, the list does not learn what the other register does.
+  await supabase.removeAllChannels()
+  await act(() => invalidateRealtimeTicketQueries())
+  const changeElsewhere = (changes: object) =>
+    shop.client.from('saved_orders').update(changes).eq('id', id).throwOnError()
+  return { shop, manager, cashier, id, otherId, table_id, changeElsewhere, ...shown }
+}
+
+const expectPaymentSheet = () => screen.findByText('Split amount')
+
+afterEach(async () => {
+  await act(goOnline)
+  act(() => {
+    useTicketStore.getState().reset()
+    useSplitPaymentStore.getState().reset()
+  })
+})
+
+describe('completing', () => {
+  test('the cart gets the ticket as it is now, with its table and its bill count', async () => {
+    const { shop, id, table_id, cart, router, changeElsewhere } = await openWindow()
+    await shop.addLine(id, { note: 'Second round' })
+    await changeElsewhere({ bill_print_count: 1, total_amount: 20_000 })
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    screen.getAllByText(/20,000/)
+    expect(cart.getState()).toMatchObject({
+      currentTicketTableId: table_id,
+      currentTicketBillPrintCount: 1,
+      items: [{ ticketId: id }, { ticketId: id }],
+    })
+    await press('Cash')
+    expect(router.replace).toHaveBeenCalledTimes(1)
+  })
+
+  test.each([
+    { status: 'completed', message: 'This ticket has already been charged.' },
+    { status: 'voided', message: 'This ticket has been voided.' },
+  ])('a ticket that was just $status elsewhere is not charged', async ({ status, message }) => {
+    const { cart, changeElsewhere } = await openWindow()
+    await changeElsewhere({ status })
+    await press('Complete Ticket')
+    expect(await answerAlert()).toMatchObject({ message })
+    expect(cart.getState().items).toEqual([])
+    await screen.findByText('No open tickets')
+  })
+
+  test('nor is one whose payment waits on this register', async () => {
+    const { id } = await openWindow()
+    jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
+    await ticketService.completePaidTicket({ ticketId: id, paymentId: 1, completedBy: null })
+    await press('Complete Ticket')
+    expect(await answerAlert()).toMatchObject({ message: expect.stringContaining('is waiting to sync') })
+  })
+
+  test('a backend that does not answer does not hold up the payment', async () => {
+    const { shop } = await openWindow()
+    await failNext(shop.userId, 'GET', 'tickets_with_team_info', 'hang')
+    await press('Complete Ticket')
+    await screen.findByText('Split amount', {}, { timeout: 3500 })
+  })
+
+  test("another sale's abandoned split is not charged in the ticket's place", async () => {
+    await openWindow()
+    act(() => void useSplitPaymentStore.getState().startEqual(700, 2, { cartItems: [] }))
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    screen.getAllByText(/10,000/)
+    await expectGone(/350/)
+  })
+})
+
+test("items are added to a billed ticket with a manager's PIN", async () => {
+  const { id, manager, cashier, cart, router } = await openWindow({ bill_print_count: 1 })
+  await press('Add Items')
+  await enterPin(cashier.pin_code)
+  await screen.findByText('Enter a valid owner or manager PIN')
+  expect(cart.getState().currentTicketId).toBeNull()
+  await enterPin(manager.pin_code)
+  await waitFor(() => expect(router.navigate).toHaveBeenCalledWith('/(auth)/(tabs)'))
+  expect(cart.getState().currentTicketId).toBe(id)
+  expect(getPendingAddItemsAuthorization(id)).not.toBeNull()
+})
+
+test('a recall that fails is recorded as failed, and leaves no approval behind', async () => {
+  const { shop, id } = await openWindow()
+  await failNext(shop.userId, 'GET', 'tickets_with_team_info')
+  await press('Add Items')
+  await answerAlert()
+  expect(await answerAlert()).toEqual({ title: 'Error', message: 'Failed to load ticket for editing.' })
+  await waitFor(async () =>
+    expect(await shop.read('ticket_action_events')).toMatchObject([{ status: 'failed' }]),
+  )
+  expect(getPendingAddItemsAuthorization(id)).toBeNull()
+})
+
+test.each([
+  { billed: 'the target', target: 1, source: 0 },
+  { billed: 'the source', target: 0, source: 1 },
+  { billed: 'both', target: 1, source: 1 },
+])('a merge asks once for the PIN when $billed was billed', async ({ target, source }) => {
+  const { shop, id, manager } = await openWindow({ bill_print_count: target }, { bill_print_count: source })
+  await press('Merge')
+  await press(/^Door/, 'radio')
+  await pressOnTop('Merge')
+  await screen.findByText('Override required')
+  expect(await shop.read('saved_orders', { status: 'active' })).toHaveLength(2)
+  await enterPin(manager.pin_code)
+  await screen.findByText(/^LOC\w{3} was merged into LOC\w{3}\.$/)
+  await screen.findByText('4x')
+  expect(await shop.read('saved_orders', { status: 'active' })).toMatchObject([{ id, total_amount: 20_000 }])
+  expect(getPendingAddItemsAuthorization(id)).toBeNull()
+})
+
+test('a billed ticket is split only with the PIN, and the cart lets go of its old lines', async () => {
+  const { shop, id, manager, cart } = await openWindow({ bill_print_count: 1 })
+  await act(() => cart.getState().recallOrder(id))
+  await press('Split')
+  await press('Increase quantity')
+  await pressOnTop('Split')
+  await screen.findByText('Override required')
+  await pressOnTop('Close')
+  expect(await shop.read('saved_orders')).toHaveLength(1)
+
+  await pressOnTop('Split')
+  await enterPin(manager.pin_code)
+  await screen.findByText(/^Created \w{6}\.$/)
+  await screen.findByText('1x')
+  expect(await shop.read('saved_orders')).toMatchObject([{ total_amount: 5000 }, { total_amount: 5000 }])
+  expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
+})
+
+test('offline, a ticket is split and both parts are marked as waiting', async () => {
+  await openWindow()
+  act(goOffline)
+  await press('Split')
+  await press('Increase quantity')
+  await pressOnTop('Split')
+  await screen.findByText('OFFLINE SYNC')
+  await press('Close')
+  await waitFor(() => expect(screen.getAllByText('OFFLINE').length).toBe(2))
+})
+
+test('a void that fails keeps its dialog; the next try stores the reason and who gave it', async () => {
+  const { shop, cashier } = await openWindow()
+  await press('Void Ticket')
+  await press('Duplicate ticket', 'radio')
+  spoilNext(/^PATCH .*\/saved_orders\?/, 'refused')
+  await pressOnTop('Void ticket')
+  expect(await answerAlert()).toMatchObject({ message: 'Failed to update ticket status. Please try again.' })
+  await pressOnTop('Void ticket')
+  await expectGone('Ticket Details')
+  await screen.findByText('No open tickets')
+  await expectCards()
+  expect(await shop.read('saved_orders')).toMatchObject([
+    { status: 'voided', void_reason_code: 'duplicate_ticket', voided_by: cashier.id },
+  ])
+})

@@ -1,0 +1,117 @@
+import { router } from 'expo-router'
+import { use } from 'react'
+
+import { SALE_SCREEN } from '@/constants/routes'
+import { enrichTicketBundle } from '@/hooks/queries/tickets/optimistic'
+import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
+import { useUpdateTicketStatus } from '@/hooks/queries/useTicketWrites'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
+import { showToast } from '@/services/domain/app-functions'
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { showAlert } from '@/services/platform/device/alert'
+import type { TicketWithItems } from '@/types/ticket'
+import { messageOf } from '@/utils/errors'
+
+import { canAccessTicket } from '../board/rules'
+import { formatDisplayTicketId } from '../board/texts'
+import { useViewer } from '../board/useViewer'
+import type { SplitRequest } from '../dialogs/split-plan'
+import type { VoidChoice } from '../dialogs/void-reasons'
+import { hideDetail, showDetail } from './selection'
+import type { Authorize } from './useTicketGuard'
+
+/**
+ * Moving lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null when
+ * nothing was moved: the guard or the write has told why.
+ */
+async function moveLines<Result>(
+  authorize: Authorize,
+  tickets: TicketWithItems[],
+  move: () => Promise<Result>,
+) {
+  const eventIds: string[] = []
+  const report = (status: 'succeeded' | 'failed', message?: string) =>
+    eventIds.forEach((eventId) => void markTicketActionResult(eventId, status, message))
+  let pin: string | undefined
+  try {
+    for (const ticket of tickets) {
+      const approval = await authorize('add_items', ticket, pin)
+      if (!approval) throw new Error('Not authorized')
+      // The guard would keep it for the cart's next update of this ticket.
+      consumeAddItemsAuthorization(ticket.id)
+      eventIds.push(approval.eventId)
+      pin = approval.pin
+    }
+    const result = await move()
+    report('succeeded')
+    return result
+  } catch (error) {
+    report('failed', messageOf(error))
+    return null
+  }
+}
+
+/** Adding to the ticket, merging, splitting and voiding it. Merge and split answer whether they were made. */
+export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) {
+  const cart = use(POSCartContext)!
+  const viewer = useViewer()
+  const { memberId = null } = viewer
+  const [merge, split, status] = [useMergeTickets(), useSplitTicket(), useUpdateTicketStatus()]
+
+  /** A cart that still held the old lines would charge them, or save them again. */
+  function releaseOldLines(...ticketIds: string[]) {
+    const { currentTicketId, clearCart } = cart.getState()
+    if (currentTicketId && ticketIds.includes(currentTicketId)) clearCart()
+    refreshTables()
+  }
+
+  async function handleUpdateTicket() {
+    if (!canAccessTicket(ticket, viewer))
+      return showAlert('Access Denied', "You don't have permission to update tickets.")
+    const approval = await authorize('add_items', ticket)
+    if (!approval) return
+    const isRecalled = await cart.getState().recallOrder(ticket.id)
+    void markTicketActionResult(approval.eventId, isRecalled ? 'succeeded' : 'failed')
+    if (!isRecalled) {
+      consumeAddItemsAuthorization(ticket.id)
+      return showAlert('Error', 'Failed to load ticket for editing.')
+    }
+    hideDetail(ticket.id)
+    router.navigate(SALE_SCREEN)
+  }
+
+  async function handleConfirmMerge(source: TicketWithItems) {
+    const input = { targetId: ticket.id, sourceId: source.id, voidedBy: memberId }
+    const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
+    if (!result) return false
+    releaseOldLines(ticket.id, source.id)
+    const merged = enrichTicketBundle(result.target.ticket, result.target.items, [ticket, source])
+    showDetail(merged)
+    showToast(`${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(merged)}.`)
+    return true
+  }
+
+  async function handleConfirmSplit(request: SplitRequest) {
+    const input = { ...request, ticketId: ticket.id, createdBy: memberId }
+    const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
+    if (!result) return false
+    releaseOldLines(ticket.id)
+    showDetail(enrichTicketBundle(result.source.ticket, result.source.items, [ticket]))
+    showToast(`Created ${formatDisplayTicketId(result.newTicket.ticket)}.`)
+    return true
+  }
+
+  /** Throws when it fails; the write has told of that. */
+  async function confirmVoidTicket({ code, note }: VoidChoice) {
+    const reason = { voidReasonCode: code, voidReasonNote: note, voidedBy: memberId }
+    await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
+    releaseOldLines(ticket.id)
+    hideDetail(ticket.id)
+  }
+
+  return {
+    ...{ handleUpdateTicket, handleConfirmMerge, handleConfirmSplit, confirmVoidTicket },
+    isMoving: merge.isPending || split.isPending,
+  }
+}

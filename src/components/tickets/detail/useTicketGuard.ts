@@ -1,0 +1,76 @@
+import { useRef, useState } from 'react'
+
+import {
+  authorizeTicketAction,
+  type TicketActionAuthorization,
+  TicketActionOverrideRequiredError,
+  type TicketActionRequest,
+} from '@/services/app/ticket-action-guard'
+import type { TicketAction } from '@/services/domain/ticket-service/action-policy'
+import { showAlert } from '@/services/platform/device/alert'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import type { Ticket } from '@/types/ticket'
+import { reasonOf } from '@/utils/errors'
+
+import { requirePrinter } from '../printing/print-ticket'
+
+/** With the PIN that obtained it, which may serve for the second ticket of the same step. */
+type Approval = TicketActionAuthorization & { pin?: string }
+
+/** Null when the action must not run: the operator has given up, or has been told why. */
+export type Authorize = (action: TicketAction, ticket: Ticket, pin?: string) => Promise<Approval | null>
+
+interface Question {
+  request: TicketActionRequest
+  answer: (approval: Approval | null) => void
+}
+
+const approve = async (request: TicketActionRequest): Promise<Approval> => ({
+  ...(await authorizeTicketAction(request)),
+  pin: request.pin,
+})
+
+/** Leave for a protected action, with a PIN where the location's policy wants one. `pad` is for the passcode pad. */
+export function useTicketGuard() {
+  const currentLocationId = useCurrentLocation()?.id
+  const [question, setQuestion] = useState<Question | null>(null)
+  const approval = useRef<Approval | null>(null)
+
+  const authorize: Authorize = async (action, ticket, pin) => {
+    const locationId = ticket.location_id ?? currentLocationId
+    if (!locationId) {
+      showAlert('Location Required', 'Select a location before using this action.')
+      return null
+    }
+    // Before the guard, which counts a bill as printed.
+    if (action !== 'add_items' && !(await requirePrinter())) return null
+    const request = { ticket, action, locationId }
+    return approve({ ...request, pin }).catch((error) => {
+      if (error instanceof TicketActionOverrideRequiredError)
+        return new Promise<Approval | null>((answer) => setQuestion({ request, answer }))
+      console.error('[TicketsScreen] Ticket action authorization failed:', error)
+      showAlert('Action Denied', reasonOf(error, 'Unable to authorize this action.'))
+      return null
+    })
+  }
+
+  async function validateCode(pin: string) {
+    approval.current = question && (await approve({ ...question.request, pin }).catch(() => null))
+    return approval.current !== null
+  }
+
+  function close(outcome: Approval | null) {
+    approval.current = null
+    setQuestion(null)
+    question?.answer(outcome)
+  }
+
+  const pad = {
+    visible: question !== null,
+    invalidMessage: 'Enter a valid owner or manager PIN',
+    validateCode,
+    onSuccess: () => close(approval.current),
+    onClose: () => close(null),
+  }
+  return { authorize, pad }
+}

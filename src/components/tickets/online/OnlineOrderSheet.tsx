@@ -1,0 +1,134 @@
+import { useState } from 'react'
+
+import { Button } from '@/components/ui/Button'
+import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { Label } from '@/components/ui/Label'
+import { Column, Divider, Row } from '@/components/ui/layout'
+import { useSecondTapShield } from '@/components/ui/layers'
+import { Notice } from '@/components/ui/Notice'
+import { Page } from '@/components/ui/screen/Screen'
+import { Section } from '@/components/ui/screen/Section'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { useConvertOnlineOrderToTicket, useUpdateOnlineOrderStatus } from '@/hooks/queries/useOnlineOrders'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { hasFailedPayment } from '@/services/domain/online-order-service'
+import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
+import { showAlert } from '@/services/platform/device/alert'
+import { useCanEditTickets } from '@/store/useTeamStore'
+import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderStatus } from '@/types/online-order'
+
+import { useNow } from '../board/useNow'
+import { customerOf, listOrderFacts, orderLineName } from './order-texts'
+
+interface OnlineOrderSheetProps {
+  order: OnlineOrder
+  onRefresh: () => Promise<void>
+  onClose: () => void
+}
+
+/** Mounted only while it is open. */
+export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOrderSheetProps) {
+  const money = useCurrencyFormatter()
+  const now = useNow()
+  const canEdit = useCanEditTickets()
+  const statusChange = useUpdateOnlineOrderStatus()
+  const conversion = useConvertOnlineOrderToTicket()
+  const [status, setStatus] = useState(opened.status)
+  const order = { ...opened, status }
+  const disabled = statusChange.isPending || conversion.isPending
+  useSecondTapShield(status)
+
+  const markAs = (next: OnlineOrderStatus) => () =>
+    statusChange.mutateAsync({ orderId: order.id, status: next }).then(
+      () => {
+        setStatus(next)
+        showAlert('Success', `Order marked as ${next.toLowerCase()}.`)
+      },
+      (error) => {
+        console.error('Error updating online order status:', error)
+        showAlert('Error', 'Failed to update online order status.')
+      },
+    )
+
+  const convert = () =>
+    conversion.mutateAsync(order).then(
+      ({ ticketCode, ticketId }) => {
+        const code = formatTicketCodeForDisplay(ticketCode, ticketId, 'ONL')
+        showAlert('Ticket created', `Online order converted to ticket ${code}.`)
+        onClose()
+        return onRefresh()
+      },
+      (error) => {
+        console.error('Error converting online order to ticket:', error)
+        showAlert('Error', 'Failed to convert online order to ticket.')
+      },
+    )
+
+  const inRow = { compact: true, fill: true, disabled }
+  const actions = canEdit && status !== 'CANCELLED' && (
+    <Column gap="sm">
+      {status === 'NEW' && (
+        <Button
+          compact
+          variant="secondary"
+          label="Acknowledge"
+          disabled={disabled}
+          onPress={markAs('ACKNOWLEDGED')}
+        />
+      )}
+      {status !== 'FULFILLED' && (
+        <Row gap="sm">
+          <Button {...inRow} variant="secondary" label="Fulfill" onPress={markAs('FULFILLED')} />
+          <Button {...inRow} variant="danger" label="Cancel" onPress={markAs('CANCELLED')} />
+        </Row>
+      )}
+      <Button label="Convert To Ticket" disabled={disabled} onPress={convert} />
+    </Column>
+  )
+
+  return (
+    <CenteredModalSheet visible fitsContent title="Online Order" footer={actions} onClose={onClose}>
+      <Page>
+        {hasFailedPayment(order) && (
+          <Notice
+            tone="warning"
+            text="The online payment for this order has failed. Converting records it as paid."
+          />
+        )}
+        <Column gap="xs">
+          <Label kind="title">{customerOf(order)}</Label>
+          {listOrderFacts(order, now).map((fact) => (
+            <Label key={fact} selectable>
+              {fact}
+            </Label>
+          ))}
+        </Column>
+        <Section title="Items:">
+          {order.line_items.map((line, index) => (
+            <OrderLine key={index} line={line} />
+          ))}
+        </Section>
+        <Divider />
+        <Label kind="heading" figure>{`Total: ${money(order.total_amount)}`}</Label>
+      </Page>
+    </CenteredModalSheet>
+  )
+}
+
+function OrderLine({ line }: { line: OnlineOrderLineItem }) {
+  const money = useCurrencyFormatter()
+  const isTablet = useIsTablet()
+  const total = <Label figure>{money(line.totalPrice)}</Label>
+  return (
+    <Row>
+      <Label kind="strong" figure>{`${line.quantity}x`}</Label>
+      <Column fill gap={0}>
+        <Label kind="strong" numberOfLines={isTablet ? undefined : 3}>
+          {orderLineName(line)}
+        </Label>
+        {!isTablet && total}
+      </Column>
+      {isTablet && total}
+    </Row>
+  )
+}

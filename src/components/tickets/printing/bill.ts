@@ -1,0 +1,66 @@
+import type { ReceiptDataInput } from '@/services/domain/printing'
+import type { Location } from '@/types/location'
+import type { BusinessProfile } from '@/types/profile'
+import type { TicketLine, TicketWithItems } from '@/types/ticket'
+
+export interface BillIssuer {
+  profile: Partial<BusinessProfile> | null
+  location: Partial<Location> | null
+  /** One of a batch names the location, and no contact. */
+  isBatch?: boolean
+}
+
+export const buildBillCartItems = (lines: readonly TicketLine[]) =>
+  lines.map((line) => {
+    const name = line.item_name.trim() || 'Item'
+    const variation = line.variation_name?.trim() ?? ''
+    return {
+      itemName: name.toLowerCase().includes(variation.toLowerCase()) ? name : `${name} (${variation})`,
+      quantity: line.quantity > 0 ? line.quantity : 1,
+      price: line.price_per_unit,
+      totalPrice: line.total_price,
+      ...(line.note && { note: line.note }),
+      ...(line.modifiers.length > 0 && { modifiers: line.modifiers }),
+    }
+  })
+
+function addressOf({
+  address_line_1,
+  address_line_2,
+  city,
+  state_province,
+  postal_code,
+  phone,
+}: Partial<Location>) {
+  const parts = [
+    address_line_1,
+    address_line_2,
+    city,
+    state_province,
+    postal_code,
+    phone && `Phone: ${phone}`,
+  ]
+  return parts.filter(Boolean).join(', ')
+}
+
+export function buildBill(
+  ticket: TicketWithItems,
+  { profile, location, isBatch }: BillIssuer,
+): ReceiptDataInput {
+  const business = profile?.business_name || 'Business'
+  return {
+    businessName: isBatch && location?.name ? `${business} - ${location.name}` : business,
+    businessAddress: addressOf(location ?? {}),
+    ownerName: ticket.created_by_name || profile?.username || 'Cashier',
+    receiptNumber: ticket.id.slice(0, 8).toUpperCase(),
+    amount: ticket.total_amount ?? 0,
+    paymentMethod: 'UNPAID BILL',
+    paymentType: 'Ticket Bill',
+    cartItems: buildBillCartItems(ticket.items),
+    customerName: ticket.customer_name,
+    discountAmount: ticket.discount_amount ?? 0,
+    ...(!isBatch && {
+      contactPhone: profile?.mobile_number || location?.phone,
+    }),
+  }
+}

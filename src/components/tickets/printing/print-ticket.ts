@@ -1,0 +1,108 @@
+import { markTicketActionResult, type TicketActionAuthorization } from '@/services/app/ticket-action-guard'
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { showAlert } from '@/services/platform/device/alert'
+import { useAppStore } from '@/store/useAppStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { useTicketStore } from '@/store/useTicketStore'
+import type { TicketWithItems } from '@/types/ticket'
+import { messageOf } from '@/utils/errors'
+
+import { NO_MATCHING_LINES, ticketName } from '../board/texts'
+import { hideDetail, patchShownTicket } from '../detail/selection'
+import { ticketItemToCartItem } from '../receiver/received-tickets'
+import { buildBill } from './bill'
+
+// Prints that the guard has allowed. Each reports its outcome to the guard, and throws nothing.
+
+type Leave = TicketActionAuthorization
+
+const PRINT_FAILED = 'Print failed'
+const SKIPPED = { duplicate: 'Ticket was already sent to printer.', 'nothing-to-print': NO_MATCHING_LINES }
+
+export async function requirePrinter(): Promise<boolean> {
+  if (await ThermalPrinterService.hasConnectedPrinter()) return true
+  showAlert('No Printer Connected', 'Please connect a thermal printer before printing.')
+  return false
+}
+
+export function whilePrinting<Result>(print: () => Promise<Result>): Promise<Result> {
+  const { setIsPrinting } = useTicketStore.getState()
+  setIsPrinting(true)
+  return print().finally(() => setIsPrinting(false))
+}
+
+/** Tells of a failure, and answers whether it printed. */
+export async function printBill(
+  ticket: TicketWithItems,
+  { eventId, billPrintCount }: Leave,
+  { isBatch = false, failure = 'Failed to print bill.' } = {},
+): Promise<boolean> {
+  // Should the network end now, this count decides whether a change needs the PIN.
+  patchShownTicket(ticket.id, () => ({ bill_print_count: billPrintCount }))
+  const profile = useAppStore.getState().userProfile
+  const location = useLocationStore.getState().currentLocation
+  try {
+    const bill = ThermalPrinterService.createReceiptDataFromPayment(
+      buildBill(ticket, { profile, location, isBatch }),
+    )
+    await ThermalPrinterService.printReceiptByFunctionName('bill', bill)
+    void markTicketActionResult(eventId, 'succeeded')
+    return true
+  } catch (error) {
+    console.error('[TicketsScreen] Failed to print bill', error)
+    const message = messageOf(error, PRINT_FAILED)
+    void markTicketActionResult(eventId, 'failed', message)
+    if (message.includes('No enabled printer profile')) {
+      showAlert(
+        'Bill Printer Not Configured',
+        'No enabled bill printer profile is configured or assigned to a printer. Please enable a Bill profile in Hardware settings.',
+      )
+    } else showAlert('Print Error', failure)
+    return false
+  }
+}
+
+/** The lines bring their departments from the catalog, so that they find their printers offline too. */
+export async function printForKitchen(
+  ticket: TicketWithItems,
+  { eventId }: Leave,
+): Promise<KitchenPrintResult> {
+  const lines = ticket.items.map((line) => ({ ...ticketItemToCartItem(line), modifiers: line.modifiers }))
+  const result = await KitchenAutoPrinter.printForNewTicket(lines, {
+    ticketId: ticket.id,
+    ticketCode: ticket.ticket_code,
+    ticketName: ticketName(ticket),
+    teamMemberName: ticket.created_by_name,
+  }).catch((error): KitchenPrintResult => {
+    console.error('Error printing kitchen ticket:', error)
+    return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
+  })
+  if (result.status === 'printed') void markTicketActionResult(eventId, 'succeeded')
+  else
+    void markTicketActionResult(
+      eventId,
+      'failed',
+      'reason' in result ? SKIPPED[result.reason] : result.message,
+    )
+  return result
+}
+
+/** Below a failure's text: the other departments have their slips. */
+export const namingDepartments = (text: string, departments: readonly string[]) =>
+  departments.length > 0 ? `${text}\n\nNot printed: ${departments.join(', ')}` : text
+
+export async function handlePrintBillDirect(ticket: TicketWithItems, leave: Leave): Promise<void> {
+  if (useTicketStore.getState().isPrinting || !(await whilePrinting(() => printBill(ticket, leave)))) return
+  hideDetail(ticket.id)
+  showAlert('Print Complete', 'Bill has been sent to the printer.')
+}
+
+export async function handlePrintKitchenTicket(ticket: TicketWithItems, leave: Leave): Promise<void> {
+  const result = await whilePrinting(() => printForKitchen(ticket, leave))
+  if (result.status === 'skipped') return showAlert('Nothing Printed', SKIPPED[result.reason])
+  if (result.status === 'failed')
+    return showAlert('Error', namingDepartments('Failed to print kitchen ticket.', result.departments))
+  hideDetail(ticket.id)
+  showAlert('Success', 'Department tickets sent to printer.')
+}

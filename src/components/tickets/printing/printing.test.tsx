@@ -1,0 +1,122 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { assignPrinter } from '@test/assign-printer'
+import { answerAlert } from '@test/notices'
+import { goOffline, goOnline } from '@test/owner-session'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { press, renderScreen } from '@test/render-screen'
+import { expectCards, openCard, openRestaurant } from '@test/ticket-board'
+
+import { ticketService } from '@/services/domain/ticket-service'
+import {
+  DEFAULT_TICKET_ACTION_POLICY,
+  persistTicketActionPolicyCache,
+} from '@/services/domain/ticket-service/action-policy'
+import { useTicketStore } from '@/store/useTicketStore'
+
+import { TicketsScreen } from '../TicketsScreen'
+
+let printer: TestPrinter
+let shop: Awaited<ReturnType<typeof openRestaurant>>
+
+beforeAll(async () => void (printer = await startPrinter()))
+beforeEach(async () => {
+  shop = await openRestaurant()
+  printer.jobs.length = 0
+})
+afterEach(async () => {
+  await act(goOnline)
+  act(() => void useTicketStore.getState().reset())
+})
+afterAll(() => printer.switchOff())
+
+async function openWindow(use?: 'kitchen' | 'receipts') {
+  if (use) await assignPrinter(printer.record, use)
+  const modifiers = [{ option_id: 'egg', name: 'Egg', type: 'addon', price: 0, quantity: 1 }]
+  const id = await shop.addTicket('Window', {}, { modifiers, note: 'No chilli' })
+  await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  return id
+}
+
+const expectEvents = (...events: object[]) =>
+  waitFor(async () => expect(await shop.read('ticket_action_events')).toMatchObject(events))
+
+// First: a printer stays saved on the device.
+test('without a printer the guard is not even asked', async () => {
+  await openWindow()
+  await press('Print Bill')
+  expect(await answerAlert()).toMatchObject({ title: 'No Printer Connected' })
+  await expectEvents()
+})
+
+test('a bill is printed and counted', async () => {
+  const id = await openWindow('receipts')
+  await press('Print Bill')
+  expect(await answerAlert()).toEqual({
+    title: 'Print Complete',
+    message: 'Bill has been sent to the printer.',
+  })
+  for (const text of ['OLIVE KITCHEN', id.slice(0, 8).toUpperCase(), 'Pilau (Large)', '10,000'])
+    expect(printer.jobs).toEqual([expect.stringContaining(text)])
+  expect(printer.jobs[0]).not.toContain('(Large) (Large)')
+  await expectEvents({ action: 'bill_print', status: 'succeeded' })
+})
+
+test('a bill without a profile says so, and the detail stays', async () => {
+  await openWindow('kitchen')
+  await press('Print Bill')
+  expect(await answerAlert()).toMatchObject({ title: 'Bill Printer Not Configured' })
+  await expectEvents({ status: 'failed' })
+  screen.getByText('Ticket Details')
+})
+
+test('a kitchen ticket has its department, options and note, offline too; a repeat is not called sent', async () => {
+  await openWindow('kitchen')
+  await persistTicketActionPolicyCache({ ...DEFAULT_TICKET_ACTION_POLICY, locationId: shop.locationId })
+  act(goOffline)
+  await press('Print Ticket')
+  expect(await answerAlert()).toEqual({ title: 'Success', message: 'Department tickets sent to printer.' })
+  for (const text of [/grill/i, /2 x Pilau \(Large\)/, /Egg/, /No chilli/])
+    expect(printer.jobs).toEqual([expect.stringMatching(text)])
+
+  await openCard('Window')
+  await press('Print Ticket')
+  expect(await answerAlert()).toMatchObject({ title: 'Nothing Printed' })
+})
+
+test('a kitchen ticket that no printer takes is a failure', async () => {
+  await openWindow('kitchen')
+  await printer.switchOff()
+  await press('Print Ticket')
+  const alert = await answerAlert().finally(printer.switchOn)
+  expect(alert).toEqual({ title: 'Error', message: 'Failed to print kitchen ticket.\n\nNot printed: Grill' })
+  await expectEvents({ action: 'ticket_print', status: 'failed' })
+})
+
+test.each([
+  { billed: [0, 0], title: 'Print Complete', message: 'Selected bill(s) have been sent to the printer.' },
+  { billed: [0, 1], title: 'Print Incomplete', message: 'Printed: Window\nNot printed: Door' },
+  { billed: [1, 1], title: 'Nothing Printed', message: 'Not printed: Door, Window' },
+])('a batch of bills with reprints $billed ends with "$title"', async ({ billed, ...closing }) => {
+  await assignPrinter(printer.record, 'receipts')
+  const policy = { p_require_bill_reprint_override: true, p_require_ticket_print_override: false }
+  await shop.client.rpc('ensure_owner_team_member', { owner_user_id: shop.userId, requested_pin: '4444' })
+  await shop.client
+    .rpc('update_location_ticket_action_policy', {
+      ...{ ...policy, p_require_add_items_override: true, p_location_id: shop.locationId, p_pin: '4444' },
+    })
+    .throwOnError()
+  await shop.addTicket('Window', { bill_print_count: billed[0] })
+  await shop.addTicket('Door', { bill_print_count: billed[1] })
+  await renderScreen(<TicketsScreen />)
+  await expectCards('Door', 'Window')
+  const tickets = await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
+  act(() => void useTicketStore.getState().setPrintOptionsVisible(true, tickets))
+
+  await press('Print Bill')
+  for (const _ of billed.filter(Boolean))
+    expect(await answerAlert()).toMatchObject({ title: 'Override Required' })
+  expect(await answerAlert()).toEqual(closing)
+  expect(printer.jobs).toHaveLength(billed.filter((count) => count === 0).length)
+})
