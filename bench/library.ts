@@ -1,3 +1,4 @@
+import { searchItems } from '@/components/items/search-items'
 import { indexItems, listItems } from '@/components/sale/library/item-index'
 
 import { aBigSnapshot } from '../test/catalog'
@@ -14,6 +15,11 @@ export async function measureLibrary() {
     name: `Search ${size} at a keystroke`,
     work: (round) =>
       void listItems(index, { ...everything, searchQuery: typed.slice(0, 1 + (round % typed.length)) }),
+    limitMs: 16,
+  })
+  await measureTouch({
+    name: `Search ${size} at a keystroke in the items tab`,
+    work: (round) => void searchItems(items, typed.slice(0, 1 + (round % typed.length))),
     limitMs: 16,
   })
   await measureTouch({

@@ -15,6 +15,8 @@ async function main() {
   await measureCart()
   await measureReport()
   await runWithBackend('sale-traffic.ts')
+  await runWithBackend('history.ts')
+  await runWithBackend('item-import.ts')
 }
 
 void main()

@@ -8,6 +8,13 @@ async function timeOf(work: Work): Promise<number> {
 
 const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
 
+/** For work whose baseline cannot exist beside it. The first half of the rounds only warms up. */
+export async function medianTimeOf(work: Work, rounds = 60): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < rounds; round++) times.push(await timeOf(work))
+  return median(times.slice(rounds / 2))
+}
+
 export interface Measurement {
   name: string
   work: Work

@@ -1,0 +1,14 @@
+import { aSoldLine, aTransaction } from '@test/transactions'
+
+import { sumsOf } from './sums'
+
+test.each([
+  { why: 'less than the lines', totals: [1000], amount: 900, stored: 0, discount: 100 },
+  { why: 'tax on top', totals: [1000], amount: 1100, stored: 0, discount: 0 },
+  { why: 'tax on top hides no discount', totals: [1000], amount: 990, stored: 100, discount: 100 },
+  { why: 'residue of fractions', totals: [0.1, 0.2], amount: 0.3, stored: 0, discount: 0 },
+  { why: 'no lines', totals: [], amount: 900, stored: 100, discount: 0 },
+])('the discount shown: $why', ({ totals, amount, stored, discount }) => {
+  const items = totals.map((total_price) => aSoldLine({ total_price }))
+  expect(sumsOf(aTransaction({ items, amount, discount_amount: stored })).discount).toBe(discount)
+})

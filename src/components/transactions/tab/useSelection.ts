@@ -1,0 +1,34 @@
+import { useEffect, useRef, useState } from 'react'
+
+import { saleKeyOf } from '@/services/domain/transactions/history'
+import { useTransactionStore } from '@/store/useTransactionStore'
+import type { TransactionRecord } from '@/types/transaction'
+
+/** A tap this soon after the selection has moved by itself was aimed at the list as it was before. */
+const GUARD_MS = 100
+
+/** The sale that the user chose while it is listed, else the one that was selected, else the newest. */
+export function useSelection(records: TransactionRecord[]) {
+  const held = useTransactionStore((state) => state.selectedTransaction)
+  const [chosenKey, setChosenKey] = useState<string | null>(null)
+  const movedAt = useRef(0)
+
+  const find = (key: string | null) => records.find((record) => saleKeyOf(record) === key)
+  const chosen = find(chosenKey)
+  const selected = chosen ?? find(held && saleKeyOf(held)) ?? records[0] ?? null
+  const ownChoiceKey = !chosen && selected && saleKeyOf(selected)
+
+  useEffect(() => useTransactionStore.getState().setSelectedTransaction(selected), [selected])
+  useEffect(() => {
+    if (ownChoiceKey) movedAt.current = Date.now()
+  }, [ownChoiceKey])
+
+  /** False when the tap is ignored. */
+  function choose(record: TransactionRecord): boolean {
+    if (Date.now() - movedAt.current < GUARD_MS) return false
+    setChosenKey(saleKeyOf(record))
+    return true
+  }
+
+  return { selected, isChosen: chosen !== undefined, choose }
+}

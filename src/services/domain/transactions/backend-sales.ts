@@ -1,0 +1,93 @@
+import { requireUserId } from '@/services/domain/shared/backend-reads'
+import { anyContains } from '@/services/domain/shared/filter-values'
+import { supabase } from '@/services/platform/supabase'
+import type {
+  TransactionLine,
+  TransactionPart,
+  TransactionRecord,
+  TransactionScope,
+} from '@/types/transaction'
+
+import { parsePaymentItemModifiers } from './line-modifiers'
+import { enrichPaymentsWithTeamMembers } from './payment-team-member'
+
+const PAGE_SIZE = 20
+
+const listedColumns = `id, reference, api_source, provider_id, amount, product, callback_status, response_desc,
+  payment_status, created_at, updated_at, user_id, payment_method, customer_id, discount_amount, team_member_id,
+  shift_log_id, mobile_no, client_txn_id`
+
+const embedded = `customer:customers(id, first_name, last_name, email, phone_number),
+  items:payment_items(id, payment_id, item_id, variation_id, quantity, price_per_unit, total_price, discount_amount,
+    tax_amount, tax_details, modifiers, item:pos_items(name, image_url, tile_color), variation:pos_variations(name)),
+  receipts(id, receipt_type, receipt_format, print_status, printed_at, created_at)`
+
+interface BackendLine extends TransactionLine {
+  item: { name: string; image_url: string | null; tile_color: string | null } | null
+  variation: { name: string | null } | null
+}
+
+const toLine = ({ item, variation, ...line }: BackendLine): TransactionLine => ({
+  ...line,
+  modifiers: parsePaymentItemModifiers(line.modifiers),
+  itemName: item?.name,
+  variationName: variation?.name,
+  itemImage: item?.image_url,
+  itemTileColor: item?.tile_color,
+})
+
+const toRecords = (rows: (Omit<TransactionRecord, 'items'> & { items: BackendLine[] })[]) =>
+  enrichPaymentsWithTeamMembers<TransactionRecord>(
+    rows.map((row) => ({ ...row, items: row.items.map(toLine) })),
+    true,
+  )
+
+const filtersOf = async ({ teamMemberId, locationId }: Partial<TransactionScope>) => ({
+  user_id: await requireUserId(),
+  ...(teamMemberId && { team_member_id: teamMemberId }),
+  ...(locationId && { location_id: locationId }),
+})
+
+export interface TransactionPage {
+  payments: TransactionRecord[]
+  offset: number
+  /** As far as it is known: one more than was read so far, while there is a next page. */
+  totalCount: number
+}
+
+/** Newest first. One row more than a page is asked for, in place of a count that would grow with the shop. */
+export async function fetchTransactions(
+  scope: TransactionScope & { searchQuery: string },
+  offset: number,
+  limit = PAGE_SIZE,
+): Promise<TransactionPage> {
+  let sales = supabase
+    .from('payments')
+    .select(`${listedColumns}, ${embedded}`)
+    .match(await filtersOf(scope))
+  if (scope.searchQuery)
+    sales = sales.or(anyContains(['reference', 'mobile_no', 'product'], scope.searchQuery))
+  const { data } = await sales
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .range(offset, offset + limit)
+    .throwOnError()
+  return { payments: await toRecords(data.slice(0, limit)), offset, totalCount: offset + data.length }
+}
+
+export async function findBackendSale(
+  id: number,
+  teamMemberId: string | null,
+): Promise<TransactionRecord | null> {
+  const { data } = await supabase
+    .from('payments')
+    .select(`*, parts:payment_parts(*), ${embedded}`)
+    .match({ id, ...(await filtersOf({ teamMemberId })) })
+    .throwOnError()
+  return (await toRecords(data))[0] ?? null
+}
+
+export async function listPaymentParts(paymentId: number): Promise<TransactionPart[]> {
+  const parts = supabase.from('payment_parts').select('*').eq('payment_id', paymentId).order('part_index')
+  return (await parts.throwOnError()).data
+}

@@ -1,0 +1,91 @@
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { getProfile } from '@/services/domain/profile-service'
+import { receiptDate } from '@/services/domain/receipt-service/html-rows'
+import { addressOf, createReceiptDataFromPayment } from '@/services/domain/receipt-service/receipt-data'
+import { generateEnhancedReceiptHTML } from '@/services/domain/receipt-service/receipt-layouts'
+import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
+import { fullName } from '@/services/domain/reports/values'
+import { requireUserId } from '@/services/domain/shared/backend-reads'
+import { mayBeOnline } from '@/services/platform/online'
+import type { TransactionRecord } from '@/types/transaction'
+import { escapeHtml } from '@/utils/html'
+
+import { fetchTeamMemberSummary } from './payment-team-member'
+
+export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
+  reference.slice(-8).toUpperCase()
+
+/** Prints once, on the printer for receipts. Throws when it did not print. */
+export async function printStoredReceipt(
+  payment: TransactionRecord,
+  names: { paymentMethod?: string | null; paymentType?: string | null },
+): Promise<void> {
+  const profile = await getCachedBusinessProfile()
+  const { customer } = payment
+  const receipt = ThermalPrinterService.createReceiptDataFromPayment({
+    businessName: profile.business_name || 'Your Business',
+    businessAddress: addressOf(profile) || 'Business Address',
+    ownerName: profile.username || 'Business Owner',
+    receiptNumber: payment.reference,
+    amount: payment.amount,
+    paymentMethod: names.paymentMethod || 'Cash',
+    paymentType: names.paymentType || 'Sale',
+    changeAmount: payment.change_given,
+    cartItems: payment.items.map((line) => ({
+      ...line,
+      price: line.price_per_unit,
+      totalPrice: line.total_price,
+      modifiers: undefined,
+    })),
+    customerName: customer && fullName(customer.first_name, customer.last_name),
+    discountAmount: payment.discount_amount,
+  })
+  await ThermalPrinterService.printReceiptByFunction({ ...receipt, timestamp: new Date(payment.created_at) })
+}
+
+/** The full receipt as a page. It needs no network. */
+export async function generateReceiptForPayment(payment: TransactionRecord): Promise<string> {
+  const userId = await requireUserId()
+  const [profile, cashier] = await Promise.all([
+    getProfile(userId),
+    payment.team_member_id ? fetchTeamMemberSummary(payment.team_member_id, await mayBeOnline()) : null,
+  ])
+  const items = payment.items.map((line) => ({ ...line, modifiers: undefined }))
+  return generateEnhancedReceiptHTML(
+    await createReceiptDataFromPayment({ ...payment, items }, profile ?? {}, cashier),
+  )
+}
+
+/** A page of nothing but the lines and the total. */
+export async function generateBriefReceipt(
+  payment: TransactionRecord,
+  formatMoney: (amount: number) => string,
+): Promise<string> {
+  const { business_name } = await getCachedBusinessProfile()
+  const tag = (name: string, text: string) => `<${name}>${escapeHtml(text)}</${name}>`
+  const lines = payment.items.map(({ itemName, quantity, total_price }) =>
+    tag('p', `${itemName || 'Unknown Item'} x ${quantity} - ${formatMoney(total_price)}`),
+  )
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+${tag('title', `Receipt #${payment.reference}`)}
+<style>
+  body { margin: 0; padding: 20px; font-family: Arial, sans-serif; overflow-wrap: anywhere }
+  header { margin-bottom: 20px; text-align: center }
+  main { margin: 20px 0 }
+  footer { font-size: 18px; font-weight: bold }
+</style>
+</head>
+<body>
+<header>
+${tag('h1', business_name || 'Your Business')}
+${tag('p', `Receipt #${shortReferenceOf(payment)}`)}
+${tag('p', receiptDate(new Date(payment.created_at)))}
+</header>
+<main>${lines.join('\n')}</main>
+${tag('footer', `Total: ${formatMoney(payment.amount)}`)}
+</body>
+</html>`
+}
