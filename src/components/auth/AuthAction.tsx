@@ -11,7 +11,9 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 interface AuthActionProps {
   text: string
-  onPress: () => void
+  /** Beside the spinner while it is loading. */
+  busyText?: string
+  onPress: () => unknown
   /** "outlined" for a way beside the main one. */
   look?: 'filled' | 'outlined'
   disabled?: boolean
@@ -26,6 +28,7 @@ interface AuthActionProps {
 /** A button of the signed-out screens. */
 export function AuthAction({
   text,
+  busyText,
   onPress,
   look = 'filled',
   disabled = false,
@@ -39,9 +42,10 @@ export function AuthAction({
   const layout = useAuthLayout()
   const isBlocked = disabled || loading
   const color = look === 'filled' ? '#ffffff' : palette.text
+  const shownText = loading ? busyText : text
   return (
     <Button
-      accessibilityLabel={text}
+      accessibilityLabel={shownText ?? text}
       aria-busy={loading}
       disabled={isBlocked}
       onPress={onPress}
@@ -51,11 +55,10 @@ export function AuthAction({
       borderWidth={look === 'filled' ? 0 : 1}
       style={[styles.button, isBlocked && { opacity: dimmed }, style]}
     >
-      {loading ? (
-        <RotatingLoader size={24} color={color} />
-      ) : (
+      {loading && <RotatingLoader size={24} color={color} />}
+      {shownText !== undefined && (
         <ThemedText style={[styles.text, { color, fontSize: fontSize ?? layout.buttonFontSize }]}>
-          {text}
+          {shownText}
         </ThemedText>
       )}
     </Button>

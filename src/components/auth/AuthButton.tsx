@@ -1,12 +1,6 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
-
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
-import { ThemedText } from '@/components/ui/ThemedText'
-import { BORDER_WIDTH, ICON_SIZE, MARGIN } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
-
-import { authStyles } from './auth-styles'
 
 interface AuthButtonProps {
   icon: GlyphName
@@ -17,19 +11,16 @@ interface AuthButtonProps {
 }
 
 /** One of several ways to sign up. */
-export function AuthButton({ icon, text, ...rest }: AuthButtonProps) {
-  const palette = usePalette()
+export function AuthButton({ text, ...rest }: AuthButtonProps) {
+  const { background, borderColor } = usePalette()
   return (
     <Button
-      accessibilityLabel={text}
+      label={text}
+      variant="secondary"
       {...rest}
-      bgColor={palette.background}
-      borderColor={palette.borderColor}
-      borderWidth={BORDER_WIDTH.sm}
-      style={{ marginBottom: MARGIN.lg }}
-    >
-      <Ionicons name={icon} size={ICON_SIZE.sm} color={palette.text} style={{ marginRight: MARGIN.md }} />
-      <ThemedText style={authStyles.buttonText}>{text}</ThemedText>
-    </Button>
+      bgColor={background}
+      borderColor={borderColor}
+      borderWidth={1}
+    />
   )
 }

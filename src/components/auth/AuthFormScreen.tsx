@@ -1,7 +1,9 @@
 import { StatusBar } from 'expo-status-bar'
 import type { ReactElement, ReactNode } from 'react'
-import { ScrollView, StyleSheet, View, type StyleProp, type TextStyle } from 'react-native'
+import { KeyboardAvoidingView, StyleSheet, View, type StyleProp, type TextStyle } from 'react-native'
 
+import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
+import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { Fonts } from '@/constants/Fonts'
@@ -9,12 +11,15 @@ import { PADDING } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { handleBack } from '@/services/domain/app-functions'
 
+import { MUTED } from './auth-styles'
 import { AuthScreenHeader } from './AuthScreenHeader'
 
 interface AuthFormScreenProps {
   title: string
   titleStyle?: StyleProp<TextStyle>
+  subtitle?: string
   children: ReactNode
+  backIcon?: GlyphName
   onBack?: () => void
   headerRight?: ReactElement
   /** The least space below the form. */
@@ -25,7 +30,9 @@ interface AuthFormScreenProps {
 export function AuthFormScreen({
   title,
   titleStyle,
+  subtitle,
   children,
+  backIcon,
   onBack = handleBack,
   headerRight,
   bottomInset = PADDING.xl,
@@ -36,22 +43,28 @@ export function AuthFormScreen({
     <ThemedView style={styles.screen}>
       {/* Light in both themes, as the ground that the root layout draws under it is always dark. */}
       <StatusBar hidden={false} style="light" />
-      <AuthScreenHeader onBack={onBack} right={headerRight} />
-      <ScrollView
-        keyboardShouldPersistTaps="handled"
-        showsVerticalScrollIndicator={false}
-        contentContainerStyle={{ paddingHorizontal: layout.contentPaddingHorizontal, paddingBottom }}
-      >
-        <View style={[styles.column, { maxWidth: layout.contentMaxWidth }]}>
-          <ThemedText
-            accessibilityRole="header"
-            style={[styles.title, { fontSize: layout.titleFontSize }, titleStyle]}
-          >
-            {title}
-          </ThemedText>
-          {children}
-        </View>
-      </ScrollView>
+      <AuthScreenHeader onBack={onBack} icon={backIcon} right={headerRight} />
+      {/* The app reaches under the system bars, so Android does not shrink it for the keyboard. */}
+      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+        <KeyboardScrollView
+          contentContainerStyle={{ paddingHorizontal: layout.contentPaddingHorizontal, paddingBottom }}
+        >
+          <View style={[styles.column, { maxWidth: layout.contentMaxWidth }]}>
+            <ThemedText
+              accessibilityRole="header"
+              style={[styles.title, { fontSize: layout.titleFontSize }, titleStyle]}
+            >
+              {title}
+            </ThemedText>
+            {subtitle ? (
+              <ThemedText {...MUTED} style={[styles.subtitle, { fontSize: layout.bodyFontSize }]}>
+                {subtitle}
+              </ThemedText>
+            ) : null}
+            {children}
+          </View>
+        </KeyboardScrollView>
+      </KeyboardAvoidingView>
     </ThemedView>
   )
 }
@@ -60,4 +73,5 @@ const styles = StyleSheet.create({
   screen: { flex: 1 },
   column: { width: '100%', alignSelf: 'center' },
   title: { fontFamily: Fonts.extraBold, letterSpacing: -0.5, marginTop: 16, marginBottom: 20 },
+  subtitle: { marginTop: -8, marginBottom: 24 },
 })

@@ -45,7 +45,10 @@ async function start() {
 }
 let closeApp = () => undefined as void
 
-const sell = (reference: string) => writeTransaction((tx) => insertPayment(tx, aPayment({ reference })))
+const sell = (reference: string) =>
+  writeTransaction((tx) =>
+    insertPayment(tx, aPayment({ reference, user_id: useAuthStore.getState().user?.id })),
+  )
 const readSales = async () =>
   (await executeSelectQuery<{ reference: string }>('SELECT reference FROM payments ORDER BY id')).map(
     ({ reference }) => reference,

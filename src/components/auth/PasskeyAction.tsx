@@ -1,7 +1,8 @@
 import { useAuth } from '@/hooks/useAuth'
+import { signInWithPasskey } from '@/services/domain/auth/passkeys'
+import { reasonOf } from '@/utils/errors'
 
 import { AuthAction } from './AuthAction'
-import { onward } from './onward'
 import type { SignInField } from './useSignInField'
 
 interface PasskeyActionProps {
@@ -15,10 +16,8 @@ interface PasskeyActionProps {
 
 export function PasskeyAction({ email, field, ...look }: PasskeyActionProps) {
   const { createSessionFromUrl } = useAuth()
-  const { signInWithPasskey } = onward
-  if (!signInWithPasskey) return null
   const signIn = () => signInWithPasskey({ email, onCallbackUrl: createSessionFromUrl })
-  const explain = (failure: unknown) => (failure as Error).message || 'Unable to sign in with passkey.'
+  const explain = (failure: unknown) => reasonOf(failure, 'Unable to sign in with passkey.')
   return (
     <AuthAction
       text="Sign in with passkey"

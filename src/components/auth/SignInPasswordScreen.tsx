@@ -1,7 +1,6 @@
-import { router, type Href } from 'expo-router'
+import { router } from 'expo-router'
 import { StyleSheet, TextInput, View } from 'react-native'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { PADDING } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -10,7 +9,7 @@ import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { MUTED } from './auth-styles'
 import { AuthAction } from './AuthAction'
 import { AuthFormScreen } from './AuthFormScreen'
-import { onward } from './onward'
+import { PasswordField } from './fields'
 import { PasskeyAction } from './PasskeyAction'
 import { explainFailure, validatePassword } from './sign-in-rules'
 import { TextLink } from './TextLink'
@@ -18,7 +17,7 @@ import { useSignInField } from './useSignInField'
 
 /** The second step: the password of the address given in the first. */
 export function SignInPasswordScreen({ email = '' }: { email?: string }) {
-  const { signIn, showPassword, handleShowPassword } = useAuth()
+  const { signIn } = useAuth()
   const { bodyFontSize, buttonHeight, buttonFontSize } = useAuthLayout()
   const field = useSignInField(validatePassword)
   const { isBusy, value: password } = field
@@ -58,28 +57,21 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
       </View>
       {/* Password managers file a password under the account in the field before it. */}
       <TextInput value={email} readOnly autoComplete="username" style={styles.hidden} />
-      <AnimatedInput
+      <PasswordField
         label="Password"
         {...field.inputProps}
         autoFocus
-        secureTextEntry={!showPassword}
         autoComplete="current-password"
-        autoCapitalize="none"
-        autoCorrect={false}
-        rightIcon={showPassword ? 'eye-off' : 'eye'}
-        onRightIconPress={handleShowPassword}
         returnKeyType="go"
         blurOnSubmit={false}
         onSubmitEditing={submit}
       />
       <View style={styles.others}>
-        {onward.forgotPassword && (
-          <TextLink
-            text="Forgot password?"
-            style={styles.forgot}
-            onPress={() => router.push({ pathname: onward.forgotPassword, params: { email } } as Href)}
-          />
-        )}
+        <TextLink
+          text="Forgot password?"
+          style={styles.forgot}
+          onPress={() => router.push({ pathname: '/(no-auth)/forgot-password', params: { email } })}
+        />
         <PasskeyAction email={email} field={field} height={buttonHeight} fontSize={buttonFontSize - 1} />
       </View>
     </AuthFormScreen>
@@ -89,7 +81,7 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
 const styles = StyleSheet.create({
   // Wide enough to keep its size when the spinner takes the place of the label.
   signIn: { minWidth: 100, paddingHorizontal: 18 },
-  account: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 20 },
+  account: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: -12, marginBottom: 8 },
   email: { flexShrink: 1 },
   hidden: { display: 'none' },
   forgot: { alignSelf: 'flex-start' },

@@ -1,7 +1,6 @@
 import { Redirect, router } from 'expo-router'
 import { View } from 'react-native'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
 import { Fonts } from '@/constants/Fonts'
 import { PADDING } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -9,6 +8,7 @@ import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 import { AuthAction } from './AuthAction'
 import { AuthFormScreen } from './AuthFormScreen'
+import { EmailField } from './fields'
 import { PasskeyAction } from './PasskeyAction'
 import { validateEmailOrPhone } from './sign-in-rules'
 import { useSignInField } from './useSignInField'
@@ -28,14 +28,10 @@ export function SignInScreen({ email: givenEmail }: { email?: string }) {
   if (session) return <Redirect href="/" />
   return (
     <AuthFormScreen title="Sign in" titleStyle={{ fontFamily: Fonts.bold }} bottomInset={PADDING.lg}>
-      <AnimatedInput
+      <EmailField
         label="Email"
         {...field.inputProps}
         autoFocus
-        keyboardType="email-address"
-        autoComplete="username"
-        autoCapitalize="none"
-        autoCorrect={false}
         returnKeyType="next"
         blurOnSubmit={false}
         onSubmitEditing={next}

@@ -4,19 +4,30 @@ import { PressableOpacity, type PressableOpacityProps } from '@/components/ui/Pr
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
+import { TOUCH_SIZE } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { usePalette } from '@/hooks/theme/usePalette'
 
 interface TextLinkProps extends Omit<PressableOpacityProps, 'children'> {
   text: string
+  isCentered?: boolean
 }
 
-export function TextLink({ text, ...rest }: TextLinkProps) {
+export function TextLink({ text, isCentered, style, ...rest }: TextLinkProps) {
   const { bodyFontSize: fontSize } = useAuthLayout()
+  const { mutedText } = usePalette()
+  const color = rest.disabled ? mutedText : BRAND_ACCENT
   return (
-    <PressableOpacity accessibilityRole="link" hitSlop={12} variant="active" {...rest}>
-      <ThemedText style={[styles.text, { fontSize }]}>{text}</ThemedText>
+    <PressableOpacity accessibilityRole="link" variant="active" style={[styles.link, style]} {...rest}>
+      <ThemedText style={[styles.text, { fontSize, color }, isCentered && styles.centered]}>
+        {text}
+      </ThemedText>
     </PressableOpacity>
   )
 }
 
-const styles = StyleSheet.create({ text: { fontFamily: Fonts.bold, color: BRAND_ACCENT } })
+const styles = StyleSheet.create({
+  centered: { textAlign: 'center' },
+  link: { minHeight: TOUCH_SIZE, justifyContent: 'center' },
+  text: { fontFamily: Fonts.bold },
+})

@@ -8,34 +8,50 @@ import { ANIMATION_DURATION, FONT } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 import { AuthAction } from './AuthAction'
-import { onward } from './onward'
+
+const SIDE = { phone: 24, tablet: 48 }
+/** Of a window that lies on its side; the picture has the rest. */
+const TEXT_SHARE = 0.52
+/** The width of the heading's longer line, in font sizes. */
+const HEADING_EMS = 8.8
 
 /** What a signed-out register shows first. It looks the same in both themes. */
 export function WelcomeScreen() {
-  const { width } = useWindowDimensions()
+  const { width, height } = useWindowDimensions()
   const { insets, isTablet, ...layout } = useAuthLayout()
-  const { createAccount } = onward
-  const side = isTablet ? 48 : 24
+  const side = isTablet ? SIDE.tablet : SIDE.phone
+  const isWide = width > height
+  const textWidth = isWide ? width * TEXT_SHARE : width
+  const fontSize = Math.min(layout.onboardingHeadingSize, (textWidth - 2 * side) / HEADING_EMS)
   const button = [styles.button, isTablet ? styles.tabletButton : null]
 
   return (
     <View style={styles.screen}>
       <StatusBar hidden />
-      <Image source={require('../../../assets/images/pos.webp')} resizeMode="cover" style={styles.picture} />
+      <Image
+        source={require('../../../assets/images/pos.webp')}
+        resizeMode="cover"
+        style={[
+          styles.picture,
+          isWide ? { width: width - textWidth, height } : { width, height: height * 0.8 },
+        ]}
+      />
       <View
         style={[
-          styles.veil,
-          { padding: side, paddingTop: insets.top + 24, paddingBottom: insets.bottom + side },
+          styles.texts,
+          {
+            width: textWidth,
+            padding: side,
+            paddingTop: insets.top + 24,
+            paddingBottom: insets.bottom + side,
+          },
         ]}
       >
         <Animated.View style={enter(0)}>
           <BrandLogo />
         </Animated.View>
         <Animated.View style={[styles.heading, enter(1, 20)]}>
-          <Text
-            accessibilityRole="header"
-            style={[styles.headingText, { fontSize: layout.onboardingHeadingSize }]}
-          >
+          <Text accessibilityRole="header" style={[styles.headingText, { fontSize }]}>
             {'One point of sale,\nwherever you grow'}
           </Text>
           <View
@@ -49,13 +65,12 @@ export function WelcomeScreen() {
           style={[styles.buttons, { flexDirection: layout.onboardingButtonDirection }, enter(2, 20)]}
         >
           <AuthAction text="Sign in" onPress={() => router.push('/(no-auth)/sign-in')} style={button} />
-          {createAccount && (
-            <AuthAction
-              text="Create account"
-              onPress={() => router.push(createAccount)}
-              style={[button, styles.outlined, isTablet && styles.wider]}
-            />
-          )}
+
+          <AuthAction
+            text="Create account"
+            onPress={() => router.push('/(no-auth)/sign-up-with-email')}
+            style={[button, styles.outlined, isTablet && styles.wider]}
+          />
         </Animated.View>
       </View>
     </View>
@@ -71,9 +86,9 @@ const enter = (step: number, rise = 0): CSSAnimationProperties => ({
 })
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, backgroundColor: '#000000' },
-  picture: { ...StyleSheet.absoluteFill, width: '100%', height: '100%' },
-  veil: { flex: 1, backgroundColor: 'rgba(0, 0, 0, 0.45)' },
+  screen: { flex: 1, backgroundColor: '#140b10' },
+  picture: { position: 'absolute', top: 0, right: 0, opacity: 0.6 },
+  texts: { flex: 1 },
   heading: { flex: 1, justifyContent: 'flex-end' },
   headingText: {
     fontFamily: FONT.semibold,

@@ -1,6 +1,7 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 
-import { supabase } from '@/services/platform/supabase'
+import { checkUserExists } from '@/services/domain/auth/accounts'
+import { messageOf } from '@/utils/errors'
 
 // Messages for the field; an empty one when there is nothing to say
 
@@ -16,11 +17,10 @@ export const validatePassword = (text: string): string => (text ? '' : 'Password
 export async function explainFailure(failure: unknown, email: string): Promise<string> {
   if (isAuthRetryableFetchError(failure))
     return 'The server cannot be reached. Check your connection and try again.'
-  if ((failure as Error).message !== 'Invalid login credentials')
-    return 'An error occurred. Please try again.'
+  if (messageOf(failure) !== 'Invalid login credentials') return 'An error occurred. Please try again.'
   // The same refusal stands for an address without an account.
-  const { data: hasAccount } = await supabase.rpc('check_user_exists_simple', { email_input: email })
-  return hasAccount === false
+  const { exists, error } = await checkUserExists(email)
+  return !exists && !error
     ? 'There is no account with this email. Please check the address.'
     : 'Incorrect password. Please try again.'
 }

@@ -6,7 +6,6 @@ import type { ReactNode } from 'react'
 import { inStore } from '../../../test/in-store'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 
-import { onward } from './onward'
 import { SignInPasswordScreen } from './SignInPasswordScreen'
 import { SignInScreen } from './SignInScreen'
 
@@ -81,15 +80,8 @@ test('a failed sign-in is explained at the field and can be tried again', async 
   await act(async () => finish())
 })
 
-test('a passkey signs in without an address, too', async () => {
-  const signInWithPasskey = jest.fn().mockRejectedValue(new Error('No passkey on this device'))
-  jest.replaceProperty(onward, 'signInWithPasskey', signInWithPasskey)
+test('without a device or a web site for passkeys, their button says so', async () => {
   open('/sign-in')
   await press('Sign in with passkey')
-  expect(signInWithPasskey).toHaveBeenCalledWith({
-    email: undefined,
-    onCallbackUrl: auth.createSessionFromUrl,
-  })
-  expect(screen.getByText('No passkey on this device')).toBeTruthy()
-  jest.restoreAllMocks()
+  expect(screen.getByText(/^Passkeys need an Android device/)).toBeTruthy()
 })

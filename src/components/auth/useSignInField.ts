@@ -2,35 +2,18 @@ import { useState } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 
-/**
- * The one field of a sign-in step, under which all that goes wrong is told. `check` speaks up when the field is
- * left, and from then on while it is being mended.
- */
+import { useCheckedField } from './useCheckedField'
+
+/** The one field of a sign-in step, under which all that goes wrong is told. */
 export function useSignInField(check: (text: string) => string, initialValue = '') {
   const { isLoading, setIsNewUser } = useAuth()
-  const [value, setValue] = useState(initialValue)
-  const [error, setError] = useState('')
+  const field = useCheckedField(check, initialValue)
+  const { setError } = field
   const [isSigningIn, setSigningIn] = useState(false)
 
-  const validate = () => {
-    const message = check(value)
-    setError(message)
-    return !message
-  }
-
   return {
-    value,
+    ...field,
     isBusy: isLoading || isSigningIn,
-    validate,
-    inputProps: {
-      value,
-      error,
-      onChangeText: (text: string) => {
-        setValue(text)
-        if (error) setError(check(text))
-      },
-      onBlur: validate,
-    },
     async attempt(signIn: () => Promise<unknown>, explain: (failure: unknown) => string | Promise<string>) {
       setError('')
       setSigningIn(true)

@@ -1,4 +1,5 @@
-import { findSignedInUser, isRefusal, messageOf } from '@/services/platform/push-pending'
+import { isDeviceOnline } from '@/services/platform/online'
+import { findSignedInUser, isRefusal } from '@/services/platform/push-pending'
 import {
   ensureDatabaseReady,
   executeSelectQuery,
@@ -15,8 +16,9 @@ import { supabase } from '@/services/platform/supabase'
 import type { BusinessProfile } from '@/types/profile'
 
 import { preferFetched } from '@/services/domain/shared/backend-reads'
-import { cacheRows, isDeviceOnline } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/copies'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
+import { messageOf } from '@/utils/errors'
 
 // The account's business: the backend has the last word, this device keeps a copy for when it is out of reach.
 // None of the functions that this file offers throws.

@@ -1,0 +1,70 @@
+import { router } from 'expo-router'
+import { useState } from 'react'
+
+import { Column } from '@/components/ui/layout'
+import { showToast } from '@/services/domain/app-functions'
+import { requestRecoveryCode } from '@/services/domain/auth/mailed-codes'
+import { messageOf } from '@/utils/errors'
+
+import { AuthAction } from './AuthAction'
+import { AuthFormScreen } from './AuthFormScreen'
+import { EmailField } from './fields'
+import { explainRequestFailure, validateInput } from './recovery/rules'
+import { TextLink } from './TextLink'
+import { useCheckedField } from './useCheckedField'
+
+/** Asks for the mail with a recovery code. */
+export function ForgotPassword({ email: givenEmail }: { email?: string }) {
+  const field = useCheckedField(validateInput, givenEmail)
+  const email = field.value
+  const [isBusy, setBusy] = useState(false)
+
+  const send = async () => {
+    if (isBusy || !field.validate()) return
+    setBusy(true)
+    try {
+      await requestRecoveryCode(email)
+      showToast('A verification code has been sent to your email address.')
+      router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'recovery' } })
+    } catch (failure) {
+      console.warn('OTP Error:', messageOf(failure))
+      field.setError(explainRequestFailure(failure))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <AuthFormScreen
+      title="Reset your password"
+      subtitle="Enter the email address or phone number you used to register with."
+    >
+      <EmailField
+        label="Email or phone number"
+        {...field.inputProps}
+        onChangeText={(text) => {
+          field.setValue(text)
+          field.setError('')
+        }}
+        returnKeyType="send"
+        blurOnSubmit={false}
+        onSubmitEditing={() => void send()}
+      />
+      <Column>
+        <AuthAction
+          text="Send instructions"
+          busyText="Sending instructions..."
+          loading={isBusy}
+          disabled={!email.trim()}
+          onPress={() => void send()}
+        />
+        <TextLink
+          isCentered
+          text="Forgot or lost your email or phone number?"
+          onPress={() =>
+            showToast("Please contact support if you can't remember your email or phone number.")
+          }
+        />
+      </Column>
+    </AuthFormScreen>
+  )
+}

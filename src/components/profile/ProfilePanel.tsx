@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react'
+
+import { Button } from '@/components/ui/Button'
+import { Column } from '@/components/ui/layout'
+import type { EditableProfile } from '@/services/domain/profile-service/editing'
+
+import { DetailFields } from './editor/DetailFields'
+import { LogoField } from './editor/LogoField'
+import { StoredProfile } from './editor/StoredProfile'
+import { useProfileEditor } from './editor/useProfileEditor'
+
+interface ProfilePanelProps {
+  /** Between the logo and the button that saves. */
+  extra?: (isSaving: boolean) => ReactNode
+}
+
+/** The profile editor as a part of a page, which gives it its title and scrolls it. It stays after a save. */
+export function ProfilePanel(props: ProfilePanelProps) {
+  return <StoredProfile>{(stored) => <PanelForm stored={stored} {...props} />}</StoredProfile>
+}
+
+function PanelForm({ stored, extra }: ProfilePanelProps & { stored: EditableProfile }) {
+  const editor = useProfileEditor(stored)
+  return (
+    <Column gap="lg">
+      <DetailFields editor={editor} />
+      <LogoField editor={editor} />
+      {extra?.(editor.isSaving)}
+      <Button label="Save Changes" onPress={editor.form.handleSubmit(editor.onSubmit)} />
+    </Column>
+  )
+}

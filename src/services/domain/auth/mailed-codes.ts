@@ -1,0 +1,26 @@
+import { supabase } from '@/services/platform/supabase'
+
+// Each of these fails with the backend's refusal.
+
+export type CodePurpose = 'signup' | 'recovery'
+
+export async function requestRecoveryCode(email: string): Promise<void> {
+  const { error } = await supabase.auth.signInWithOtp({ email, options: { shouldCreateUser: false } })
+  if (error) throw error
+}
+
+export async function resendCode(email: string, purpose: CodePurpose): Promise<void> {
+  // The service repeats no recovery code: it has to be asked for anew.
+  if (purpose === 'recovery') return requestRecoveryCode(email)
+  const { error } = await supabase.auth.resend({ type: 'signup', email })
+  if (error) throw error
+}
+
+/** Signs the user in, and gives their id. */
+export async function verifyMailedCode(email: string, token: string, purpose: CodePurpose): Promise<string> {
+  const type = purpose === 'signup' ? 'email' : 'recovery'
+  const { data, error } = await supabase.auth.verifyOtp({ email, token, type })
+  if (error) throw error
+  if (!data.session) throw new Error('Failed to verify OTP. Please try again.')
+  return data.session.user.id
+}
