@@ -17,7 +17,13 @@ jest.mock('react-native-passkeys', () => ({
   get: jest.fn(),
 }))
 jest.mock('expo-notifications', () => ({
-  getPermissionsAsync: async () => ({ status: 'undetermined' }),
+  AndroidImportance: { MAX: 7 },
+  getPermissionsAsync: async () => ({ granted: true }),
+  getExpoPushTokenAsync: async () => ({ data: 'push-token' }),
+  setNotificationHandler: jest.fn(),
+  setNotificationChannelAsync: jest.fn(),
+  scheduleNotificationAsync: jest.fn(),
+  addNotificationReceivedListener: () => ({ remove: jest.fn() }),
 }))
 jest.mock('expo-contacts', () => ({
   getPermissionsAsync: async () => ({ granted: false }),

@@ -19,11 +19,11 @@ test('a refused sign-in says why, and the next one can succeed', async ({ page, 
 
   await enterPassword('wrong horse')
   await expect(page.getByText('Incorrect password. Please try again.')).toBeVisible()
+  await expect(page.getByText('Invalid login credentials')).toHaveCount(0)
   await context.setOffline(true)
   await enterPassword(password)
-  // Both at the field and in passing.
   const unreachable = page.getByText('The server cannot be reached. Check your connection and try again.')
-  await expect(unreachable.first()).toBeVisible()
+  await expect(unreachable).toBeVisible()
   await context.setOffline(false)
   await enterPassword(password)
   await expect(page.getByRole('tab', { name: 'Checkout' })).toBeVisible()

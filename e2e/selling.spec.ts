@@ -190,7 +190,9 @@ test('who may not charge cannot', async ({ page }) => {
   for (let digit = 0; digit < 4; digit++) await tapButton(page, '3')
   await tapItem(page, 'Soda')
   await openCart(page)
-  await expect(page.getByRole('button', { name: /^Charge / })).toBeDisabled()
+  await tapButton(page, /^Charge /)
+  await expect(page.getByText('Your assigned role does not allow charging the cart.')).toBeVisible()
+  await expect(page.getByText('Select Payment Type Below')).toBeHidden()
 })
 
 test('ten sales in a row, each its own, two taps from the cart to the paid sale', async ({ page }) => {

@@ -15,6 +15,7 @@ export interface Shop extends Owner {
 }
 
 interface Furnishing {
+  businessType?: string
   /** Without any, the register makes the first one. */
   locations?: string[]
   /** Prices by name; all are sold at the first location. */
@@ -30,21 +31,32 @@ interface Settings {
   supabaseAnonKey: string
 }
 
-/** An account with a confirmed address, signed in at another device. */
-async function signUp(page: Page): Promise<Shop & { ownerId: string }> {
-  const { supabaseUrl, supabaseAnonKey } = await page.evaluate(
-    () => (globalThis as unknown as { REGISTER_SETTINGS: Settings }).REGISTER_SETTINGS,
-  )
-  const office = createClient(supabaseUrl, supabaseAnonKey, {
+const readSettings = (page: Page) =>
+  page.evaluate(() => (globalThis as unknown as { REGISTER_SETTINGS: Settings }).REGISTER_SETTINGS)
+
+/** Another device on the register's backend. */
+export async function connect(page: Page): Promise<SupabaseClient> {
+  const { supabaseUrl, supabaseAnonKey } = await readSettings(page)
+  return createClient(supabaseUrl, supabaseAnonKey, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: WebSocket as never },
   })
+}
+
+/** The newest first. */
+export async function listMails(page: Page, to: string): Promise<{ code: string; link: string }[]> {
+  const { supabaseUrl } = await readSettings(page)
+  return (await page.request.get(`${supabaseUrl}/mail?to=${to}`)).json()
+}
+
+/** An account with a confirmed address, signed in at another device. */
+async function signUp(page: Page): Promise<Shop & { ownerId: string }> {
+  const office = await connect(page)
   const owner = { email: `${randomUUID()}@example.com`, password: 'correct horse' }
   const { error } = await office.auth.signUp(owner)
   if (error) throw error
-  const mails = await page.request.get(`${supabaseUrl}/mail?to=${owner.email}`)
-  const [{ code }] = await mails.json()
-  const verified = await office.auth.verifyOtp({ email: owner.email, token: code, type: 'email' })
+  const [mail] = await listMails(page, owner.email)
+  const verified = await office.auth.verifyOtp({ email: owner.email, token: mail!.code, type: 'email' })
   if (verified.error) throw verified.error
   return { ...owner, office, ownerId: verified.data.user!.id }
 }
@@ -80,7 +92,7 @@ async function hire(office: SupabaseClient, owner_user_id: string, cashiers: Rec
 export async function openShop(
   page: Page,
   name: string,
-  { locations = [], items, cashiers }: Furnishing = {},
+  { businessType = 'Retail', locations = [], items, cashiers }: Furnishing = {},
 ): Promise<Shop> {
   const { ownerId, ...shop } = await signUp(page)
   const { office } = shop
@@ -88,7 +100,7 @@ export async function openShop(
     username: 'Asha',
     mobile_number: '+255754210336',
     business_name: name,
-    business_type: 'Retail',
+    business_type: businessType,
     location_type: 'Online',
     country_id: 'TZ',
   }

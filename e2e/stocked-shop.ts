@@ -12,9 +12,9 @@ interface Ware {
 }
 
 /** A shop that counts its wares, on a register that is still signed out. */
-export async function openStockedShop(page: Page, wares: Ware[]) {
+export async function openStockedShop(page: Page, wares: Ware[], businessType?: string) {
   await page.goto('/')
-  const shop = await openShop(page, 'Harbour Store', { locations: ['Harbour Store'] })
+  const shop = await openShop(page, 'Harbour Store', { businessType, locations: ['Harbour Store'] })
   const { office } = shop
 
   /** What the backend has, oldest first. */

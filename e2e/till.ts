@@ -45,9 +45,8 @@ export async function sell(page: Page, name: string): Promise<void> {
   await tapButton(page, 'New Sale')
 }
 
-/** As a scanner does: key by key without a pause, then Enter. */
+/** As a scanner does: key by key without a pause, then Enter, wherever the focus is. */
 export async function scan(page: Page, code: string): Promise<void> {
-  await tap(page.getByRole('textbox', { name: 'Search items' }))
   await page.keyboard.type(code)
   await page.keyboard.press('Enter')
 }

@@ -11,7 +11,16 @@ import { bin, root } from './install.mjs'
 
 const OUTPUT = path.join(root, 'dist-web')
 const STAMP = path.join(OUTPUT, '.inputs')
-const INPUTS = ['src', 'assets', 'app.json', 'babel.config.js', 'metro.config.js', 'package-lock.json']
+const INPUTS = [
+  'src',
+  'assets',
+  'app.json',
+  'babel.config.js',
+  'metro.config.js',
+  'package-lock.json',
+  'scripts/web.mjs',
+  'scripts/service-worker.js',
+]
 
 async function listFiles(entry) {
   if (!(await stat(entry)).isDirectory()) return [entry]
@@ -45,18 +54,27 @@ export async function buildWeb() {
       code === 0 ? resolve() : reject(new Error('The build failed: see the lines above')),
     )
   })
-  await prefetchScripts()
+  await addServiceWorker(OUTPUT)
   await writeFile(STAMP, inputs)
 }
 
-/** Screens come as scripts of their own. Without a network it is too late to fetch the one that takes a payment. */
-async function prefetchScripts() {
-  const folder = path.join(OUTPUT, '_expo/static/js/web')
-  const links = (await readdir(folder))
-    .filter((name) => name.endsWith('.js'))
-    .map((name) => `<link rel="prefetch" as="script" href="/_expo/static/js/web/${name}">`)
-  const page = path.join(OUTPUT, 'index.html')
-  await writeFile(page, (await readFile(page, 'utf8')).replace('</head>', `${links.join('')}</head>`))
+/**
+ * Makes a build keep itself on the device: writes its service worker, with the list of all its files, and has the
+ * page start it. Their names carry a hash, so a new build gives a new worker.
+ */
+export async function addServiceWorker(folder) {
+  const page = path.join(folder, 'index.html')
+  const files = (await listFiles(folder))
+    .filter((file) => file !== page && TYPES[path.extname(file)])
+    .map((file) => `/${path.relative(folder, file).split(path.sep).join('/')}`)
+  const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 16)
+  const worker = await readFile(path.join(root, 'scripts/service-worker.js'), 'utf8')
+  await writeFile(
+    path.join(folder, 'service-worker.js'),
+    `const BUILD = ${JSON.stringify({ version, files })}\n${worker}`,
+  )
+  const start = `<script>navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)</script>`
+  await writeFile(page, (await readFile(page, 'utf8')).replace('</head>', `${start}</head>`))
 }
 
 const TYPES = {
@@ -65,10 +83,12 @@ const TYPES = {
   '.ico': 'image/x-icon',
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json',
+  '.mp3': 'audio/mpeg',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
   '.ttf': 'font/ttf',
   '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
   '.webp': 'image/webp',
 }
 

@@ -15,6 +15,9 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import type { Location } from '@/types/location'
 
+import { type IntakeOrder, takeInOnlineOrders } from './driven-intake'
+import { carryOutTicketOrder, type TicketOrder } from './driven-tickets'
+
 // A register in a process of its own, which does what the test that started it says, and suffers what it says.
 
 export interface Ware {
@@ -28,6 +31,8 @@ export type Order =
   | { do: 'sell'; ware: Ware; quantity: number; clientTxnId: string }
   | { do: 'split'; ware: Ware; quantity: number; reference: string }
   | { do: 'edit'; ware: Ware; price?: number; stock_quantity?: number }
+  | TicketOrder
+  | IntakeOrder
   | { do: 'sync' }
   | { do: 'read' }
 
@@ -96,6 +101,9 @@ const unsent = `
   SELECT 'payments' AS name FROM payments WHERE sync_status <> 'synced'
   UNION ALL SELECT 'payment_items' FROM payment_items WHERE sync_status <> 'synced'
   UNION ALL SELECT 'inventory_movements' FROM inventory_movements WHERE sync_status <> 'synced'
+  UNION ALL SELECT 'saved_orders' FROM saved_orders
+  UNION ALL SELECT 'pending_ticket_completions' FROM pending_ticket_completions
+  UNION ALL SELECT op_type FROM pending_ticket_structure_ops WHERE sync_status <> 'synced'
   UNION ALL SELECT table_name FROM sync_queue WHERE status <> 'complete'`
 
 async function carryOut(order: Order): Promise<unknown> {
@@ -107,20 +115,23 @@ async function carryOut(order: Order): Promise<unknown> {
       return reportNetworkState({ isConnected: isOnline, isInternetReachable: isOnline })
     case 'sell': {
       const { ware, quantity, clientTxnId } = order
-      const amount = quantity * 1000
-      const sale = [amount, `CASH-${clientTxnId}`, amount, null, 0, null, linesOf(ware, quantity)] as const
-      return storeCashPaymentInfo(...sale, null, clientTxnId)
+      const sale = { amount: quantity * 1000, cartItems: linesOf(ware, quantity) }
+      return storeCashPaymentInfo({ ...sale, reference: `CASH-${clientTxnId}`, clientTxnId })
     }
     case 'split': {
       const { ware, quantity, reference } = order
       const parts = ['Cash', 'Cheque'].map((paymentType) => ({ amount: quantity * 500, paymentType }))
-      const sale = [quantity * 1000, parts, linesOf(ware, quantity), null, 0, null] as const
-      return recordSplitPayment(...sale, isOnline, reference)
+      const sale = { amount: quantity * 1000, cartItems: linesOf(ware, quantity) }
+      return recordSplitPayment({ ...sale, parts, isOnline, reference })
     }
     case 'edit': {
       const { ware, price, stock_quantity } = order
       return updateItem(ware.itemId, { variations: [{ id: ware.variationId, price, stock_quantity }] })
     }
+    case 'ticket':
+      return carryOutTicketOrder(order, userId)
+    case 'take in':
+      return takeInOnlineOrders(order, userId)
     case 'sync':
       return syncService.syncDataForUser(userId, refreshCatalog).catch(() => false)
     case 'read':

@@ -6,5 +6,6 @@ Object.assign(globalThis, {
     supabaseUrl: backend.url,
     supabaseAnonKey: backend.anonKey,
     ownerReservedPin: '9990',
+    pushProjectId: 'test-project',
   },
 })

@@ -1,8 +1,10 @@
+import { type GatewaySettings, gatewaySettings } from './gateway-settings'
+
 /**
  * Everything that differs between installations. A value comes from the build's environment; the web server
  * may hand a browser newer ones in `REGISTER_SETTINGS`, so that one build serves any backend.
  */
-interface Settings {
+interface Settings extends GatewaySettings {
   supabaseUrl: string
   supabaseAnonKey: string
   /** Only the business owner's own staff member may have it. Null matches no PIN. */
@@ -10,8 +12,25 @@ interface Settings {
   /** OAuth clients of the backend's Google sign-in. */
   googleWebClientId?: string
   googleIosClientId?: string
+  /** Address of the business web site, with its terms and passkey pages. Empty when there is none. */
+  businessWebUrl: string
   /** Address of the Snippe API, for accounts whose gateway settings name none. */
   snippeApiUrl: string
+  /** Where a customer or an owner finds help. Empty when there is none. */
+  supportEmail: string
+  supportPhone: string
+  /** Address of the relay that delivers push notifications to kitchen displays. */
+  pushRelayUrl: string
+  /** The project that this build's push tokens belong to. */
+  pushProjectId: string
+  /** Addresses of the product databases that know barcodes. One without an address is not asked. */
+  openFoodFactsUrl: string
+  upcLookupUrl: string
+  /** The service that writes item descriptions. */
+  geminiApiUrl: string
+  geminiApiKey: string
+  /** Where the pictures of countries' flags come from. Without it they are drawn as emoji. */
+  flagImageUrl: string
   performanceFeatures: typeof performanceFeatures
 }
 
@@ -40,7 +59,18 @@ export const settings: Settings = {
   ownerReservedPin: process.env.EXPO_PUBLIC_OWNER_RESERVED_PIN || null,
   googleWebClientId: process.env.EXPO_PUBLIC_GOOGLE_WEB_CLIENT_ID || undefined,
   googleIosClientId: process.env.EXPO_PUBLIC_GOOGLE_IOS_CLIENT_ID || undefined,
+  businessWebUrl: process.env.EXPO_PUBLIC_BUSINESS_WEB_URL ?? '',
   snippeApiUrl: process.env.EXPO_PUBLIC_SNIPPE_API_URL ?? '',
+  pushRelayUrl: process.env.EXPO_PUBLIC_PUSH_RELAY_URL ?? '',
+  pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID ?? '',
+  supportEmail: process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '',
+  supportPhone: process.env.EXPO_PUBLIC_SUPPORT_PHONE ?? '',
+  ...gatewaySettings,
+  openFoodFactsUrl: process.env.EXPO_PUBLIC_OPEN_FOOD_FACTS_URL ?? '',
+  upcLookupUrl: process.env.EXPO_PUBLIC_UPC_LOOKUP_URL ?? '',
+  geminiApiUrl: process.env.EXPO_PUBLIC_GEMINI_API_URL ?? '',
+  geminiApiKey: process.env.EXPO_PUBLIC_GEMINI_API_KEY ?? '',
+  flagImageUrl: process.env.EXPO_PUBLIC_FLAG_IMAGE_URL ?? '',
   performanceFeatures,
   ...served,
 }

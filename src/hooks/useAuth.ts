@@ -1,7 +1,9 @@
-import type { AuthError, AuthResponse, Session, User } from '@supabase/supabase-js'
+import type { Session, User } from '@supabase/supabase-js'
 import { createContext, use } from 'react'
 
-export interface AuthContextValue {
+import type { Operations } from '@/services/app/session/operations'
+
+export interface AuthContextValue extends Operations {
   user: User | null
   /** Of the backend, or made on this device when it starts offline (see `createOfflineSession`). */
   session: Session | null
@@ -20,20 +22,6 @@ export interface AuthContextValue {
   showPassword: boolean
   handleShowPassword: () => void
 
-  /** The only operation that passes its failure on. */
-  signIn: (email: string, password: string) => Promise<void>
-  signUp: (
-    email: string,
-    password: string,
-  ) => Promise<{ data: AuthResponse['data'] | null; error: AuthError | Error | null }>
-  /** False when the user stays signed in, after a word about the reason. */
-  signOut: () => Promise<boolean>
-  sendMagicLink: (email: string) => Promise<void>
-  sendNewPasswordLink: (email: string) => Promise<void>
-  setNewPassword: (password: string) => Promise<void>
-  signInWithGoogle: () => Promise<void>
-  signInWithApple: () => Promise<void>
-  createSessionFromUrl: (url: string) => Promise<void>
   /** Keeps the failure's text in `error` and shows it. */
   handleError: (error: unknown) => void
 }

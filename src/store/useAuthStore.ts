@@ -5,6 +5,8 @@ interface AuthMirror {
   user: User | null
   isLoading: boolean
   error: string | null
+  /** Who has just shown a mailed code or link, and so may set a password without knowing the old one. */
+  recoveringUserId: string | null
   setUser: (user: User | null) => void
   setLoading: (isLoading: boolean) => void
   setError: (error: string | null) => void
@@ -15,6 +17,7 @@ export const useAuthStore = create<AuthMirror>()((set) => ({
   user: null,
   isLoading: false,
   error: null,
+  recoveringUserId: null,
   setUser: (user) => set({ user }),
   setLoading: (isLoading) => set({ isLoading }),
   setError: (error) => set({ error }),

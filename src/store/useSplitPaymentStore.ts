@@ -85,11 +85,12 @@ async function record(
   try {
     return await recordSplitPayment({
       amount: split.totalAmount,
-      parts: results.map(({ paymentType, paymentMethod, selectedNetwork }, index) => ({
+      parts: results.map(({ paymentType, paymentMethod, selectedNetwork, note }, index) => ({
         amount: parts[index] ?? 0,
         paymentType,
         paymentMethod,
         selectedNetwork,
+        note,
       })),
       cartItems: ctx.cartItems,
       customerId: ctx.customerId,

@@ -1,5 +1,5 @@
 import type { Database } from './database'
-import type { DiscountType } from './catalog'
+import type { Discount, DiscountType } from './catalog'
 import type { ModifierGroupType } from './modifier'
 import type { TaxCollectionMethod } from './tax'
 
@@ -34,6 +34,9 @@ export interface CartLineDiscount {
   /** What it takes off the line. */
   discountAmount: number
 }
+
+/** The discount on the whole sale, as it was given. Only one of the catalog has an id and a name. */
+export type CartDiscount = Pick<Discount, 'type' | 'amount'> & Partial<Pick<Discount, 'id' | 'name'>>
 
 export interface CartLine {
   /** Unique in the cart; not the id of the variation. */
@@ -84,9 +87,14 @@ export interface CartLine {
   created_at?: string | null
   updated_at?: string | null
   is_active?: boolean
+  /** The open ticket that it is sold on: the sale of this line completes it. */
+  ticketId?: string
 }
 
 export type CartCustomer = Database['public']['Tables']['customers']['Row']
+
+/** Of a ticket's customer this device may know the id alone. */
+export type AttachedCustomer = Pick<CartCustomer, 'id'> & Partial<CartCustomer>
 
 /** A line of an open ticket as it was loaded: what the cart's lines are compared with. */
 export interface TicketLineSnapshot {
@@ -95,7 +103,19 @@ export interface TicketLineSnapshot {
   quantity: number
   price_per_unit: number
   total_price: number
+  modifiers?: CartLineModifier[]
   note?: string
+}
+
+/** The open ticket that the cart holds; none for a plain sale. */
+export interface HeldTicket {
+  currentTicketId: string | null
+  currentTicketName: string | null
+  currentTicketCode: string | null
+  currentTicketTableId: string | null
+  currentTicketCreatedBy: string | null
+  currentTicketBillPrintCount: number
+  originalTicketSnapshot: TicketLineSnapshot[]
 }
 
 export type PaymentReturnTarget = 'paymentMethods' | 'more' | 'providerSelection'
@@ -126,6 +146,8 @@ export interface SplitPartResult {
   paymentType: string
   paymentMethod: string
   selectedNetwork?: string
+  /** The cashier's, or a gateway's reference. */
+  note?: string
   /** Of the hand-over to the payment-success screen. */
   clientTxnId?: string
 }

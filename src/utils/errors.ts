@@ -17,6 +17,9 @@ export function codeOf(error: unknown): string | undefined {
 const NO_ANSWER =
   /failed to fetch|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i
 
+/** The request may have been carried out all the same. */
+export const isNoAnswer = (error: unknown): boolean => NO_ANSWER.test(messageOf(error))
+
 /** Why something failed, for the user. */
 export function reasonOf(error: unknown, fallback = 'Something went wrong. Please try again.'): string {
   const message = messageOf(error, fallback)

@@ -1,7 +1,66 @@
-/** The time whose calendar date and weekday, here, are those of the business day that begins at the cut-off "HH:MM". */
+import { tzOffset } from '@date-fns/tz'
+import { addDays, addMinutes, startOfDay } from 'date-fns'
+import { millisecondsInDay, millisecondsInMinute } from 'date-fns/constants'
+
+import type { Location } from '@/types/location'
+
+// A shop that is open past midnight begins its business day at a cut-off, "HH:MM".
+
+export interface BusinessDayBounds {
+  start: Date
+  /** The last millisecond. */
+  end: Date
+}
+
+export type ReportSettings = Partial<Pick<Location, 'report_day_cutoff' | 'report_timezone'>>
+
+/** What cannot be read is midnight. */
+function parseCutoffMinutes(cutoff?: string | null): number {
+  const [, hours = 0, minutes = 0] = /^([01]\d|2[0-3]):([0-5]\d)$/.exec(cutoff?.trim() ?? '') ?? []
+  return Number(hours) * 60 + Number(minutes)
+}
+
+/** A zone that is not known is UTC. */
+const getTimezoneOffsetMs = (zone: string, instant: number): number =>
+  (tzOffset(zone, new Date(instant)) || 0) * millisecondsInMinute
+
+/** `wall` is the zone's clock, read as if it were UTC. A time that the clock jumps over comes out after the jump. */
+function zonedDateTimeToUtc(wall: number, zone: string): number {
+  const candidate = wall - getTimezoneOffsetMs(zone, wall)
+  return wall - getTimezoneOffsetMs(zone, candidate)
+}
+
+/** Always 24 hours, also when the clocks change within them. */
+function getBusinessDayUtcBounds(time: number, cutoffMs: number, zone: string): BusinessDayBounds {
+  const wallAt = (instant: number) => instant + getTimezoneOffsetMs(zone, instant)
+  const isBeforeCutoff = wallAt(time) % millisecondsInDay < cutoffMs
+  const wall = wallAt(isBeforeCutoff ? time - millisecondsInDay : time)
+  const start = zonedDateTimeToUtc(wall - (wall % millisecondsInDay) + cutoffMs, zone)
+  return { start: new Date(start), end: new Date(start + millisecondsInDay - 1) }
+}
+
+/** The business day that holds the time. Without a zone it is counted by this device's calendar. */
+export function getBusinessDayBounds(
+  time: Date,
+  cutoff?: string | null,
+  timezone?: string | null,
+): BusinessDayBounds {
+  const minutes = parseCutoffMinutes(cutoff)
+  if (timezone) {
+    return getBusinessDayUtcBounds(time.getTime(), minutes * millisecondsInMinute, timezone.trim() || 'UTC')
+  }
+  const start = addMinutes(startOfDay(getBusinessDayMoment(time, cutoff)), minutes)
+  return { start, end: new Date(addDays(start, 1).getTime() - 1) }
+}
+
+/** The time whose calendar date and weekday, here, are those of the business day. */
 export function getBusinessDayMoment(time: Date, cutoff?: string | null): Date {
-  const [, hours = 0, minutes = 0] = /^([01]\d|2[0-3]):([0-5]\d)$/.exec(cutoff ?? '') ?? []
   const moment = new Date(time)
-  moment.setMinutes(moment.getMinutes() - (Number(hours) * 60 + Number(minutes)))
+  moment.setMinutes(moment.getMinutes() - parseCutoffMinutes(cutoff))
   return moment
 }
+
+export const getLocationReportConfig = (location?: ReportSettings | null) => ({
+  cutoff: location?.report_day_cutoff || '00:00',
+  timezone: location?.report_timezone || 'UTC',
+})

@@ -1,3 +1,4 @@
+import { QueryClientProvider } from '@tanstack/react-query'
 import { act, screen } from '@testing-library/react-native'
 import { router, Slot } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
@@ -11,6 +12,8 @@ import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { insertRecord } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { appEvents } from '@/services/platform/events'
+import { NetworkProvider } from '@/services/platform/network-handler'
+import { queryClient } from '@/services/platform/query-client'
 import { store } from '@/store/app-state'
 import { useAppStore } from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
@@ -34,7 +37,11 @@ function open(userId: string | null = 'owner') {
   const Around = ({ children }: { children: ReactNode }) => (
     <Provider store={store}>
       <AuthContext value={auth as AuthContextValue}>
-        <StartupTransitionProvider>{children}</StartupTransitionProvider>
+        <QueryClientProvider client={queryClient}>
+          <NetworkProvider>
+            <StartupTransitionProvider>{children}</StartupTransitionProvider>
+          </NetworkProvider>
+        </QueryClientProvider>
       </AuthContext>
     </Provider>
   )
@@ -49,6 +56,8 @@ function open(userId: string | null = 'owner') {
   }
   renderRouter(routes, { initialUrl: '/', wrapper: Around })
 }
+
+afterAll(() => queryClient.clear())
 
 beforeEach(() => {
   useAppStore.setState(useAppStore.getInitialState(), true)

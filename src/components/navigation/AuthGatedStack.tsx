@@ -2,6 +2,7 @@ import { router, useSegments, type NativeStackNavigationOptions } from 'expo-rou
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, StyleSheet } from 'react-native'
 
+import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { useAuth } from '@/hooks/useAuth'
 import { isProfileComplete } from '@/services/domain/profile-service/business-profile'
@@ -51,6 +52,7 @@ export function AuthGatedStack() {
       layout={({ state, children }) => (
         <>
           {children}
+          {!isWizardDue && <BackgroundOrderReceiver />}
           {!isWizardDue && !state.routes.some(({ name }) => name === '(tabs)') && <LoneClockPad />}
         </>
       )}

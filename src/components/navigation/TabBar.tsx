@@ -87,7 +87,12 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
         },
       ]}
     >
-      <ScrollView role="tablist" showsVerticalScrollIndicator={false} contentContainerStyle={styles.railTabs}>
+      <ScrollView
+        role="tablist"
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={styles.railTabs}
+      >
         {tabs}
       </ScrollView>
       {clockButton}

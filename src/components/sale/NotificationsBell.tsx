@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
+import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 
@@ -27,7 +28,6 @@ export function NotificationsBell() {
     <PressableOpacity
       accessibilityLabel={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
       onPress={openNotifications}
-      hitSlop={3}
       style={[styles.button, { backgroundColor: button }]}
     >
       <Bell size={20} color={text} />
@@ -41,7 +41,13 @@ export function NotificationsBell() {
 }
 
 const styles = StyleSheet.create({
-  button: { width: 38, height: 38, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
+  button: {
+    width: TOUCH_SIZE,
+    height: TOUCH_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+  },
   badge: {
     position: 'absolute',
     top: -5,

@@ -6,6 +6,7 @@ import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Alert, Dimensions } from 'react-native'
 
+import { HasOverlays } from '@/components/ui/layers'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
 import { createCart } from '@/services/domain/cart/cart-store'
@@ -58,7 +59,9 @@ async function openRegister(width: number) {
     <InStore>
       <QueryClientProvider client={queryClient}>
         <StartupTransitionContext value={{ markPosReady } as unknown as StartupTransition}>
-          <POSCartContext value={cart}>{children}</POSCartContext>
+          <POSCartContext value={cart}>
+            <HasOverlays value>{children}</HasOverlays>
+          </POSCartContext>
         </StartupTransitionContext>
       </QueryClientProvider>
     </InStore>
@@ -144,6 +147,7 @@ test('a category that is gone gives way to the first, for good', async () => {
 test.each([
   { code: '20000001', says: 'Cola added to cart', sale: ['1 Cola'] },
   { code: ' BURGER ', says: 'Burger added to cart', sale: ['1 Burger'] },
+  { code: 'chap20000001', says: 'Cola added to cart', sale: ['1 Cola'] },
   { code: 'RETIRED', says: 'Item has no available variations', sale: [] },
   { code: '99999999', says: 'No item found matching this barcode', sale: [] },
 ])('without a network, the code "$code": $says', async ({ code, says, sale }) => {
@@ -161,6 +165,15 @@ test('a code of an item with several variations asks which one', async () => {
   press('Add')
   expect(screen.getByText('Cola added to cart')).toBeVisible()
   expect(lines()).toEqual(['1 Cola'])
+})
+
+test('a scan needs no focus in the search field, but a sheet takes the keys for itself', async () => {
+  const lines = await openRegister(TABLET)
+  fireEvent(screen.getByTestId('hardware-scans'), 'submitEditing', { nativeEvent: { text: '20000001' } })
+  expect(await screen.findByText('Cola added to cart')).toBeVisible()
+  expect(lines()).toEqual(['1 Cola'])
+  press(/^Charge /)
+  expect(screen.queryAllByTestId('hardware-scans').length).toBe(0)
 })
 
 test('what is no code stays and narrows the library', async () => {

@@ -4,21 +4,22 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { SuccessToast } from '@/components/ui/SuccessToast'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { usePosLayout } from '@/hooks/layout/usePosLayout'
+import { useIsInFront } from '@/hooks/useIsInFront'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
+import { notifyPosActivity } from '@/services/platform/pos-activity'
 
 import { CartSidePanel } from './cart/CartSidePanel'
+import { HardwareScans } from './HardwareScans'
 import { CART_BUTTON_HEIGHT } from './library/CartButton'
 import { LibraryTab } from './library/LibraryTab'
 import { SearchField } from './SearchField'
 import { TopBar } from './TopBar'
 import { useBarcodeEntry } from './useBarcodeEntry'
 import { useReportOnce } from './useReportOnce'
+import { CART_WIDTH, useSaleLayout } from './useSaleLayout'
 import { useViewMode } from './useViewMode'
-
-const CART_WIDTH = 360
 
 export function POSScreen() {
   const { markPosReady } = useStartupTransition()
@@ -28,7 +29,8 @@ export function POSScreen() {
 /** The register: the library, and beside it or behind a button the cart. */
 export function Pos({ onReady }: { onReady?: () => void }) {
   const palette = usePalette()
-  const { isTablet } = usePosLayout()
+  const { isTablet, isSearchInTopBar } = useSaleLayout()
+  const isInFront = useIsInFront()
   const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
   const [searchText, setSearchText] = useState('')
   const [isLibraryReady, setLibraryReady] = useState(false)
@@ -39,17 +41,24 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   useReportOnce(isLibraryReady && isViewModeLoaded, () => onReady?.())
   useOfflineLog()
 
-  const searchField = (
-    <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleBarcodeScanResult} />
-  )
+  const handleScan = (code: string) => {
+    notifyPosActivity()
+    setSearchText('')
+    void handleBarcodeScanResult(code)
+  }
+  const searchField = <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleScan} />
   return (
     <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: palette.background }]}>
       <View style={styles.main}>
-        <TopBar searchField={searchField} viewMode={viewMode} toggleViewMode={toggleViewMode} />
+        <TopBar
+          searchField={isSearchInTopBar && searchField}
+          viewMode={viewMode}
+          toggleViewMode={toggleViewMode}
+        />
         <LibraryTab
           searchQuery={searchText}
           viewMode={viewMode}
-          mobileSearchBar={isTablet ? undefined : searchField}
+          mobileSearchBar={!isSearchInTopBar && searchField}
           onCheckoutPress={() => cartPanel.current?.present()}
           onReady={() => setLibraryReady(true)}
         />
@@ -69,9 +78,10 @@ export function Pos({ onReady }: { onReady?: () => void }) {
           <CartSidePanel width={CART_WIDTH} onToast={showToast} />
         </View>
       ) : (
-        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={showToast} />
+        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={showToast} onScan={handleScan} />
       )}
       {picker}
+      {isInFront && <HardwareScans onScan={handleScan} />}
     </SafeAreaView>
   )
 }

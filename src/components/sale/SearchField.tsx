@@ -1,9 +1,8 @@
 import Search from 'lucide-react-native/icons/search'
-import X from 'lucide-react-native/icons/x'
 import { useEffect, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, TextInput, View } from 'react-native'
 
-import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { IconButton } from '@/components/ui/IconButton'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -14,6 +13,9 @@ interface SearchFieldProps {
   onChangeText: (text: string) => void
   onBarcode: (code: string) => void
 }
+
+/** A scan lands behind whatever the last search has left in the field. */
+const CODE_AT_THE_END = /[A-Z\d]{8,}$/
 
 /** Finds items by what is typed. A scanner types into it too, and ends each code with Enter. */
 export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps) {
@@ -27,12 +29,10 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
   }, [])
 
   const submit = (submitted: string) => {
-    const code = submitted.trim()
+    const code = validateBarcode(submitted) ? submitted.trim() : CODE_AT_THE_END.exec(submitted)?.[0]
     // The focus stays for the next code.
-    if (validateBarcode(code)) {
-      onBarcode(code)
-      onChangeText('')
-    } else input.current?.blur()
+    if (code) onBarcode(code)
+    else input.current?.blur()
   }
 
   return (
@@ -61,17 +61,16 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
         style={[styles.input, { color: palette.text }]}
       />
       {text !== '' && (
-        <PressableOpacity
-          accessibilityLabel="Clear search text"
-          hitSlop={12}
+        <IconButton
+          bare
+          icon="close-circle"
+          tone="muted"
+          label="Clear search text"
           onPress={() => {
             onChangeText('')
             input.current?.blur()
           }}
-          style={[styles.clear, { backgroundColor: `${palette.text}22` }]}
-        >
-          <X size={13} color={palette.text} />
-        </PressableOpacity>
+        />
       )}
     </View>
   )
@@ -83,15 +82,16 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,
-    paddingHorizontal: 14,
+    paddingLeft: 14,
     borderWidth: 1,
     borderRadius: 12,
     borderCurve: 'continuous',
   },
   // The padding makes up for the wider border: nothing moves.
-  focused: { borderWidth: 1.5, borderColor: BRAND_ACCENT, paddingHorizontal: 13.5 },
+  focused: { borderWidth: 1.5, borderColor: BRAND_ACCENT, paddingLeft: 13.5 },
   input: {
     flex: 1,
+    minWidth: 0,
     alignSelf: 'stretch',
     padding: 0,
     fontSize: 16,
@@ -100,5 +100,4 @@ const styles = StyleSheet.create({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  clear: { width: 22, height: 22, alignItems: 'center', justifyContent: 'center', borderRadius: 11 },
 })

@@ -5,6 +5,7 @@ import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
+import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useUserProfile } from '@/store/useAppStore'
@@ -17,7 +18,7 @@ import { sideRoom } from './library/side-room'
 import { NotificationsBell } from './NotificationsBell'
 
 interface TopBarProps {
-  /** On a phone it stands in the library. */
+  /** Where the bar is too narrow for it, it stands in the library. */
   searchField: ReactNode
   viewMode: ViewMode
   toggleViewMode: () => void
@@ -35,7 +36,7 @@ export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
     <View style={[styles.bar, { paddingHorizontal: sideRoom(isTablet) }]}>
       {/* Behind the controls: around them it would take their touches too, and the search field its focus. */}
       <Pressable accessible={false} onPress={Keyboard.dismiss} style={StyleSheet.absoluteFill} />
-      <View style={isTablet ? styles.tabletTitles : styles.phoneTitles}>
+      <View style={searchField ? styles.titlesBesideSearch : styles.titles}>
         <Text
           accessibilityRole="header"
           numberOfLines={1}
@@ -47,7 +48,7 @@ export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
           {locationName || 'Current location'}
         </Text>
       </View>
-      {isTablet && <View style={styles.search}>{searchField}</View>}
+      {searchField ? <View style={styles.search}>{searchField}</View> : null}
       <NotificationsBell />
       {isTablet && (
         <PressableOpacity
@@ -67,10 +68,16 @@ const marginBottom = -StyleSheet.hairlineWidth
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8, marginBottom },
-  tabletTitles: { minWidth: 140, maxWidth: 240, flexShrink: 0, pointerEvents: 'none' },
-  phoneTitles: { flex: 1, pointerEvents: 'none' },
+  titlesBesideSearch: { minWidth: 140, maxWidth: '30%', flexShrink: 0, pointerEvents: 'none' },
+  titles: { flex: 1, pointerEvents: 'none' },
   name: { fontFamily: Fonts.bold },
   location: { marginTop: 2, fontSize: 12, fontFamily: Fonts.regular },
   search: { flex: 1 },
-  button: { width: 38, height: 38, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
+  button: {
+    width: TOUCH_SIZE,
+    height: TOUCH_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+  },
 })

@@ -21,6 +21,7 @@ import { useCurrentLocation, useLocations } from '@/store/useLocationStore'
 
 import { AnimatedSplashScreen } from './AnimatedSplashScreen'
 import { InitializationErrorScreen } from './InitializationErrorScreen'
+import { leadsOnByItself } from './landing'
 import { LoadingScreen } from './LoadingScreen'
 import { SelectLocationModal } from './SelectLocationModal'
 
@@ -85,13 +86,13 @@ function useSurroundings(machine: StartupMachine) {
   const hasCompletedOnboarding = useHasCompletedOnboarding()
   const isOnboardingLoading = useIsOnboardingLoading()
   const locationId = useCurrentLocation()?.id ?? null
-  const [group] = useSegments()
+  const [group, screen]: string[] = useSegments()
   const { loadingScreenActive } = useStartupTransition()
 
   const userId = (session && user?.id) ?? null
   const isOnline = isOnlineState(network)
   const isOnboarding = (isNewUser && !hasCompletedOnboarding) || isOnboardingLoading
-  const isFollowingLink = (group as string) === 'callback'
+  const isFollowingLink = leadsOnByItself(group, screen)
 
   const follow = useEffectEvent(() =>
     machine.follow({

@@ -9,9 +9,11 @@ import { useSecondTapShield } from '@/components/ui/layers'
 import { glide } from '@/components/ui/motion'
 import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
+import { useAdminBroadcastNotifications } from '@/hooks/shell/useAdminBroadcastNotifications'
 import { useDeviceOrientationLock } from '@/hooks/shell/useDeviceOrientationLock'
 import { useFonts } from '@/hooks/theme/useFonts'
 import { useKeepPosAwake } from '@/hooks/shell/useKeepPosAwake'
+import { usePushNotification } from '@/hooks/shell/usePushNotification'
 import { useTheme } from '@/hooks/theme/useTheme'
 import { getUserTrackingPermission } from '@/services/domain/app-functions'
 
@@ -22,8 +24,10 @@ import { useLanding } from './useLanding'
 /** The root navigator. */
 export function MainLayout() {
   useDeviceOrientationLock()
+  usePushNotification()
   const { session, initialized } = useAuth()
   useKeepPosAwake(session !== null)
+  useAdminBroadcastNotifications({ userId: session?.user.id ?? null })
   const { theme, statusBarStyle, statusBarBackgroundColor } = useTheme()
   const { fontsLoaded } = useFonts()
   const isReady = fontsLoaded && initialized

@@ -1,4 +1,4 @@
-import { router, useSegments, type Href } from 'expo-router'
+import { router, useSegments } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
@@ -16,15 +16,21 @@ export function useLanding(isReady: boolean): void {
   const { session, isNewUser } = useAuth()
   const hasCompletedOnboarding = useHasCompletedOnboarding()
   const isNewOwner = isNewUser && !hasCompletedOnboarding
-  const group: string | undefined = useSegments()[0]
+  const [group, screen]: string[] = useSegments()
   const userId = session?.user.id ?? null
   const landedUser = useRef<string | null>(undefined)
 
   const land = useEffectEvent(async (isOnline: boolean) => {
-    const path = findLanding({ group: group ?? '', hasSession: userId !== null, isNewOwner, isOnline })
+    const path = findLanding({
+      group: group ?? '',
+      screen,
+      hasSession: userId !== null,
+      isNewOwner,
+      isOnline,
+    })
     // A session that the app has lost sight of for a moment is no reason to leave.
     const isStillSignedIn = path !== null && userId === null && (await findStoredSession()) !== null
-    if (path && !isStillSignedIn) router.replace(path as Href)
+    if (path && !isStillSignedIn) router.replace(path)
   })
 
   useEffect(() => {

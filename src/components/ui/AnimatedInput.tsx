@@ -34,6 +34,8 @@ const TABLET = {
 const GLYPH_LABELS: Partial<Record<GlyphName, string>> = {
   eye: 'Show password',
   'eye-off': 'Hide password',
+  'lock-closed-outline': 'Show password',
+  'lock-open-outline': 'Hide password',
   'barcode-outline': 'Scan barcode',
   'calendar-outline': 'Pick a date',
   'flash-outline': 'Fill in from barcode',

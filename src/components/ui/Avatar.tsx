@@ -4,12 +4,16 @@ import { Image, StyleSheet, View } from 'react-native'
 import { RADIUS } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
+import type { GlyphName } from './glyph'
+import { Icon } from './Icon'
 import { Label } from './Label'
 
 interface AvatarProps {
   name: string
   /** In place of the first letters of the name's first two words. */
   initials?: string
+  /** In place of initials. */
+  icon?: GlyphName
   imageUrl?: string | null
   /** Text is white on it. */
   color?: string | null
@@ -30,6 +34,7 @@ const initialsOf = (name: string) =>
 export function Avatar({
   name,
   initials = initialsOf(name),
+  icon,
   imageUrl,
   color,
   size = 40,
@@ -42,6 +47,8 @@ export function Avatar({
     <View aria-hidden style={[styles.frame, frame, { backgroundColor: color ?? `${primary}1f` }]}>
       {imageUrl && imageUrl !== brokenUrl ? (
         <Image source={{ uri: imageUrl }} onError={() => setBrokenUrl(imageUrl)} style={frame} />
+      ) : icon ? (
+        <Icon name={icon} size={size / 2} tone={color ? 'onPrimary' : 'primary'} />
       ) : (
         <Label
           kind="strong"

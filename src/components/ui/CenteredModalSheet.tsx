@@ -21,6 +21,10 @@ interface CenteredModalSheetProps extends SheetHeaderProps {
   /** On a tablet the card is only as high as its content, which must then be able to shrink. */
   fitsContent?: boolean
   cornerRadius?: number
+  /** A tap beside the card does what Back does: for a sheet with nothing to lose. */
+  closesAtTap?: boolean
+  /** The system's Back, where it does not do what the header's button does. */
+  onRequestClose?: () => void
 }
 
 /** A card at the top of a dimmed screen on tablets, a sheet over the whole screen on phones. */
@@ -32,6 +36,8 @@ export function CenteredModalSheet({
   tabletHeight = 760,
   fitsContent = false,
   cornerRadius = 16,
+  closesAtTap = false,
+  onRequestClose,
   ...header
 }: CenteredModalSheetProps) {
   const palette = usePalette()
@@ -47,7 +53,7 @@ export function CenteredModalSheet({
     top,
   })
 
-  const onBack = (header.showBackButton && header.onBackPress) || header.onClose
+  const onBack = onRequestClose || (header.showBackButton && header.onBackPress) || header.onClose
   const surface = isTablet ? palette.modalSurface : palette.background
   const content = (
     <>
@@ -92,7 +98,11 @@ export function CenteredModalSheet({
 
   return (
     <ModalLayer visible={visible} onRequestClose={onBack} label={header.title}>
-      <Backdrop color={palette.modalBackdrop} style={[styles.backdrop, { paddingTop: top }]}>
+      <Backdrop
+        color={palette.modalBackdrop}
+        onPress={closesAtTap ? onBack : undefined}
+        style={[styles.backdrop, { paddingTop: top }]}
+      >
         <Animated.View
           accessibilityViewIsModal
           style={[

@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native'
-import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
+import { DialogButton, DialogCard, type DialogCardProps } from '@/components/ui/DialogCard'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { BORDER_RADIUS } from '@/constants/layout'
+import { RADIUS } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
-interface ConfirmationDialogProps {
+interface ConfirmationDialogProps extends Pick<DialogCardProps, 'icon' | 'closesAtTap'> {
   visible: boolean
   title: string
   description: string
@@ -31,10 +31,11 @@ export function ConfirmationDialog({
   onConfirm,
   cancelButtonStyle = 'default',
   confirmButtonStyle = 'primary',
+  ...card
 }: ConfirmationDialogProps) {
   const { borderColor } = usePalette()
   return (
-    <DialogCard visible={visible} title={title} description={description} onBack={onCancel}>
+    <DialogCard {...card} visible={visible} title={title} description={description} onBack={onCancel}>
       {highlightedText ? (
         <View style={styles.highlight}>
           <ThemedText style={styles.highlightText}>{highlightedText}</ThemedText>
@@ -59,7 +60,7 @@ const styles = StyleSheet.create({
     marginBottom: 20,
     paddingVertical: 6,
     paddingHorizontal: 12,
-    borderRadius: BORDER_RADIUS.md,
+    borderRadius: RADIUS.lg,
     backgroundColor: `${BRAND_ACCENT}15`,
   },
   highlightText: { color: BRAND_ACCENT, fontSize: 16, fontFamily: Fonts.bold, textAlign: 'center' },

@@ -1,36 +1,54 @@
 import { BlurView } from 'expo-blur'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { Backdrop } from '@/components/ui/Backdrop'
+import { Icon } from '@/components/ui/Icon'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { BORDER_RADIUS } from '@/constants/layout'
+import { RADIUS } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
-interface DialogCardProps {
+export interface DialogCardProps {
   visible: boolean
   title: string
   description?: string
+  /** Above the title. */
+  icon?: Omit<ComponentProps<typeof Icon>, 'size'>
+  /** A tap beside the buttons does what Back does. */
+  closesAtTap?: boolean
   /** The system back action. */
   onBack: () => void
   /** What stands under the description: the buttons. */
   children: ReactNode
 }
 
-/** A question in the middle of a blurred, dimmed screen. Only its buttons answer it. */
-export function DialogCard({ visible, title, description, onBack, children }: DialogCardProps) {
+/** A question in the middle of a blurred, dimmed screen. Only its buttons agree to it. */
+export function DialogCard({
+  visible,
+  title,
+  description,
+  icon,
+  closesAtTap,
+  onBack,
+  children,
+}: DialogCardProps) {
   const palette = usePalette()
   return (
     <ModalLayer visible={visible} onRequestClose={onBack} label={title}>
       <BlurView intensity={30} tint="dark" style={StyleSheet.absoluteFill} />
-      <Backdrop color="rgba(0, 0, 0, 0.65)" style={styles.room}>
+      <Backdrop color="rgba(0, 0, 0, 0.65)" onPress={closesAtTap ? onBack : undefined} style={styles.room}>
         <View
           accessibilityViewIsModal
           style={[styles.card, { backgroundColor: palette.background, borderColor: palette.borderColor }]}
         >
+          {icon && (
+            <View style={styles.icon}>
+              <Icon {...icon} size={32} />
+            </View>
+          )}
           <ThemedText accessibilityRole="header" style={styles.title}>
             {title}
           </ThemedText>
@@ -91,6 +109,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 20,
     boxShadow: '0 6px 16px rgba(0, 0, 0, 0.15)',
   },
+  icon: { alignItems: 'center', marginBottom: 10 },
   title: { marginBottom: 10, fontSize: 18, lineHeight: 24, fontFamily: Fonts.bold, textAlign: 'center' },
   scroll: { flexGrow: 0, marginBottom: 20 },
   description: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
@@ -98,7 +117,7 @@ const styles = StyleSheet.create({
     flex: 1,
     minHeight: 44,
     paddingHorizontal: 8,
-    borderRadius: BORDER_RADIUS.md,
+    borderRadius: RADIUS.lg,
     alignItems: 'center',
     justifyContent: 'center',
   },

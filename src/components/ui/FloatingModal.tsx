@@ -10,7 +10,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { BORDER_RADIUS } from '@/constants/layout'
+import { RADIUS } from '@/constants/layout'
 import { selectThemeMode } from '@/store/app-state/theme-slice'
 
 const CIRCLE_COLOR = '#F1F5F9'
@@ -115,12 +115,12 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: CIRCLE_COLOR,
   },
-  title: { flex: 1, marginHorizontal: 12, fontSize: 20, fontFamily: Fonts.extraBold, textAlign: 'center' },
+  title: { flex: 1, marginHorizontal: 12, fontSize: 17, fontFamily: Fonts.extraBold, textAlign: 'center' },
   confirm: {
     height: 40,
     minWidth: 70,
     paddingHorizontal: 16,
-    borderRadius: BORDER_RADIUS.md,
+    borderRadius: RADIUS.lg,
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: BRAND_ACCENT,

@@ -4,7 +4,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
 import { useBackAction } from '@/hooks/useBackAction'
 
-import { HasOverlays, Overlays, useLayer } from './layers'
+import { HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
 
 interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
   /** What a screen reader calls the dialog. */
@@ -39,7 +39,7 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
       <GestureHandlerRootView style={styles.fill}>
         {/* A window that reaches under the system bars is no longer resized when the keyboard opens. */}
         <KeyboardAvoidingView behavior="padding" style={styles.fill}>
-          {children}
+          <OwnLayer value={layer}>{children}</OwnLayer>
         </KeyboardAvoidingView>
         {hasOverlays && <Overlays layer={layer} />}
       </GestureHandlerRootView>

@@ -8,6 +8,10 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 export interface SheetHeaderProps {
   onClose: () => void
+  /** What a screen reader calls the cross. */
+  closeLabel?: string
+  /** Of the cross alone: Back still calls `onClose`. */
+  closeDisabled?: boolean
   title?: string
   subtitle?: string
   showBackButton?: boolean
@@ -22,6 +26,8 @@ export interface SheetHeaderProps {
 export function SheetHeader({
   isTablet,
   onClose,
+  closeLabel = 'Close',
+  closeDisabled,
   title,
   subtitle,
   showBackButton = false,
@@ -40,7 +46,8 @@ export function SheetHeader({
     <View style={[styles.header, { height: isTablet ? 64 : 56, borderBottomColor: palette.borderColor }]}>
       <View style={{ width: isTablet && isLeft ? 56 : slotWidth }}>
         <PressableOpacity
-          accessibilityLabel={showBackButton ? 'Go back' : 'Close'}
+          accessibilityLabel={showBackButton ? 'Go back' : closeLabel}
+          disabled={closeDisabled}
           onPress={showBackButton ? onBackPress : onClose}
           style={[
             styles.button,

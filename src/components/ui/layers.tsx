@@ -32,6 +32,15 @@ export function useLayer(isShown: boolean): string {
   return id
 }
 
+/** The modal that a component is drawn in; none on a screen. */
+export const OwnLayer = createContext<string | undefined>(undefined)
+
+/** False while a modal lies over the caller's own screen or modal. */
+export function useIsTopmost(): boolean {
+  const layer = use(OwnLayer)
+  return useStore(layers, ({ open }) => open.at(-1) === layer)
+}
+
 /**
  * What lies above everything: toasts, and the shield. A modal is a window of its own that would cover them, so the
  * root layout and every modal have a place for them, and the topmost is used.

@@ -20,6 +20,13 @@ export const slideUp = (duration: number): CSSAnimationProperties => ({
   animationTimingFunction: 'ease-out',
 })
 
+/** Slides to its place from `from` beside it when it is first drawn. */
+export const slideIn = (from: number, duration: number): CSSAnimationProperties => ({
+  animationName: { from: { transform: [{ translateX: from }] }, to: { transform: [{ translateX: 0 }] } },
+  animationDuration: duration,
+  animationTimingFunction: 'ease-out',
+})
+
 /** Shakes its head: no. */
 export const shake = (duration: number): CSSAnimationProperties => ({
   animationName: {

@@ -1,4 +1,4 @@
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
 const TABLET = {
@@ -19,8 +19,8 @@ const TABLET = {
 }
 
 const PHONE: typeof TABLET = {
-  sheetPaddingHorizontal: PADDING.md,
-  listRowPaddingHorizontal: PADDING.md,
+  sheetPaddingHorizontal: SPACE.lg,
+  listRowPaddingHorizontal: SPACE.lg,
   amountFontSizeLarge: 34,
   amountFontSize: 30,
   amountFontSizeCash: 48,
@@ -28,7 +28,7 @@ const PHONE: typeof TABLET = {
   recordButtonPaddingVertical: 18,
   tenderButtonHeight: 56,
   tenderButtonFontSize: 18,
-  successContentPaddingHorizontal: PADDING.md,
+  successContentPaddingHorizontal: SPACE.lg,
   receiptQuestionFontSize: 22,
   receiptButtonPaddingVertical: 18,
   receiptButtonFontSize: 17,

@@ -2,7 +2,7 @@ import type { QueryKey } from '@tanstack/react-query'
 
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { isEffectivelyOnline } from '@/services/domain/shared/copies'
+import { isOnline } from '@/services/platform/online'
 import { queryClient } from '@/services/platform/query-client'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
@@ -38,14 +38,14 @@ export async function readCatalogList<Row>({
   fromService,
 }: CatalogList<Row>): Promise<Row[]> {
   const held = () => queryClient.getQueryData<Row[]>(queryKey)
-  const isOnline = await isEffectivelyOnline()
-  if (isOnline && isInSnapshot && userId && locationId && locationId === getCurrentLocationId()) {
+  const online = await isOnline()
+  if (online && isInSnapshot && userId && locationId && locationId === getCurrentLocationId()) {
     await refreshAndPublishCatalogSnapshot(userId, locationId)
     const published = held()
     if (published) return published
   }
   const rows = await fromService()
-  return (!isOnline && !rows.length && held()) || rows
+  return (!online && !rows.length && held()) || rows
 }
 
 const PAGE_SIZE = 20

@@ -7,6 +7,7 @@ import {
   getCategoryDetails,
   type CategoryWithCounts,
 } from '@/services/domain/pos-service/categories'
+import { withDescendants } from '@/services/domain/pos-service/category-tree'
 import { queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Category } from '@/types/catalog'
@@ -33,10 +34,12 @@ export function useCategories({
   const scope = useCatalogScope(givenLocationId)
   const { locationId } = scope
   const queryKey = withCounts
-    ? queryKeys.categories.withCounts(locationId)
+    ? queryKeys.categories.withCounts(locationId, includeInactive)
     : queryKeys.categories.list({ includeInactive, locationId })
   return useQuery({
     ...queryConfigs.static,
+    // A change may have been made while no screen showed this list.
+    refetchOnMount: ({ state }) => (withCounts ? 'always' : state.isInvalidated),
     queryKey,
     queryFn: () =>
       readCatalogList<ListedCategory>({
@@ -60,9 +63,6 @@ export function useCategoryHierarchy(includeInactive = false) {
     queryFn: () => getCategories(includeInactive, locationId),
   })
 }
-
-const withDescendants = (tree: Category[]): Category[] =>
-  tree.flatMap((category) => [category, ...withDescendants(category.subcategories ?? [])])
 
 export function useSubcategories(parentId?: string | null, enabled = true) {
   const { locationId } = useCatalogScope()

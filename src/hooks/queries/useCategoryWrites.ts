@@ -1,8 +1,12 @@
+import { useState } from 'react'
+
+import { showToast } from '@/services/domain/app-functions'
 import {
   createCategory,
   deleteCategory,
   updateCategory,
 } from '@/services/domain/pos-service/category-changes'
+import { type ItemsFate, removeCategory } from '@/services/domain/pos-service/category-removal'
 import { softDeleteItemsBulk, updateItemCategoryBulk } from '@/services/domain/pos-service/item-changes'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -14,35 +18,57 @@ const { categories, items } = queryKeys
 
 const keep = (category: Category) => void queryClient.setQueryData(categories.detail(category.id), category)
 
-export const useCreateCategory = () =>
+/** `isQuiet` is for a screen that tells the outcome in an alert of its own. */
+const toasts = (isQuiet: boolean, success: string, failure: string) => (isQuiet ? {} : { success, failure })
+
+export const useCreateCategory = ({ isQuiet = false } = {}) =>
   useWrite({
     write: createCategory,
     onDone: keep,
     refresh: [categories.all()],
-    success: 'Category created successfully',
-    failure: 'Failed to create category',
+    ...toasts(isQuiet, 'Category created successfully', 'Failed to create category'),
   })
 
-export const useUpdateCategory = () =>
+export const useUpdateCategory = ({ isQuiet = false } = {}) =>
   useWrite({
     write: ({ id, data }: Change<typeof updateCategory>) => updateCategory(id, data),
     isRepeatable: true,
     anticipate: ({ id, data }) => [merging(categories.detail(id), data)],
     onDone: keep,
     refresh: (_, { id }) => [categories.all(), items.byCategory(id)],
-    success: 'Category updated successfully',
-    failure: 'Failed to update category',
+    ...toasts(isQuiet, 'Category updated successfully', 'Failed to update category'),
   })
 
-export const useDeleteCategory = () =>
+export const useDeleteCategory = ({ isQuiet = false } = {}) =>
   useWrite({
     write: deleteCategory,
     isRepeatable: true,
     anticipate: (id) => [removing(categories.detail(id))],
     refresh: (_, id) => [categories.all(), items.byCategory(id)],
+    ...toasts(isQuiet, 'Category deleted successfully', 'Failed to delete category'),
+  })
+
+/** Deletes a category that may hold items. `progress` runs from 0 to 1 while they are deleted one by one. */
+export function useRemoveCategory() {
+  const [progress, setProgress] = useState(0)
+  const stale = [categories.all(), items.all()]
+  const removal = useWrite({
+    write({ id, fate }: { id: string; fate: ItemsFate }) {
+      setProgress(0)
+      return removeCategory(id, fate, setProgress)
+    },
+    onDone(_, { fate }) {
+      if (fate.kind === 'transfer') showToast('Items transferred successfully')
+      if (fate.kind === 'deactivate') showToast('Items deactivated successfully')
+    },
+    // The steps before the one that failed stay done.
+    onFailed: () => stale.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey })),
+    refresh: stale,
     success: 'Category deleted successfully',
     failure: 'Failed to delete category',
   })
+  return { ...removal, progress }
+}
 
 /** Moves items to another category, or with null to none. */
 export const useBulkUpdateItemCategory = () =>

@@ -1,8 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { getCustomers, type Customer } from '@/services/domain/customer-service'
+import { useIsOnline } from '@/hooks/useIsOnline'
+import { getCustomerById, getCustomers } from '@/services/domain/customer-service'
+import { getCustomerActivity } from '@/services/domain/customer-service/activity'
+import { findContacts } from '@/services/domain/customer-service/contact-import'
+import type { Customer } from '@/services/domain/customer-service/records'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { isOnlineState, useNetwork } from '@/services/platform/network-handler'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useCurrentLocation } from '@/store/useLocationStore'
@@ -10,14 +13,20 @@ import { useCurrentLocation } from '@/store/useLocationStore'
 /** The start-up fills the same entry. */
 const keyOf = (locationId?: string | null) => queryKeys.customers.list({ includeInactive: false, locationId })
 
-/** The location's latest visitors, read again for every screen that shows them. Offline, those last read. */
+/** Read for the screen that asks, and forgotten with it. */
+const readAfresh = { staleTime: 0, gcTime: 0, retry: false } as const
+
+/** The location's latest visitors, read again for every screen that shows them. Offline, all that the device has. */
 export function useCustomers() {
-  const locationId = useCurrentLocation()?.id
-  const isOnline = isOnlineState(useNetwork())
+  const queryKey = keyOf(useCurrentLocation()?.id)
+  const isOnline = useIsOnline()
   return useQuery({
-    queryKey: keyOf(locationId),
-    queryFn: () => getCustomers(),
-    enabled: isOnline,
+    queryKey,
+    queryFn: async () => {
+      if (isOnline) return getCustomers()
+      const copies = await getCustomers({ limit: Infinity }, false)
+      return copies.length > 0 ? copies : (queryClient.getQueryData<Customer[]>(queryKey) ?? [])
+    },
     staleTime: 0,
     retry: false,
   })
@@ -29,3 +38,26 @@ export function listCustomer(customer: Customer): void {
     listed.some(({ id }) => id === customer.id) ? listed : [customer, ...listed],
   )
 }
+
+/** Null for a customer who does not exist. */
+export const useCustomer = (id: string | null | undefined, online = true) =>
+  useQuery({
+    ...readAfresh,
+    queryKey: [...queryKeys.customers.detail(id ?? ''), { online }],
+    queryFn: () => getCustomerById(id!, online),
+    enabled: Boolean(id),
+  })
+
+export const useCustomerActivity = (id: string, online = true) =>
+  useQuery({
+    ...readAfresh,
+    queryKey: [...queryKeys.customers.detail(id), 'activity', { online }],
+    queryFn: async () => {
+      const activity = await getCustomerActivity(id, online)
+      if (activity.hasFailed) throw new Error('Failed to load customer activity')
+      return activity
+    },
+  })
+
+/** The device's address book; null when the user does not allow it. */
+export const useContacts = () => useQuery({ ...readAfresh, queryKey: ['contacts'], queryFn: findContacts })

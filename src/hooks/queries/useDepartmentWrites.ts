@@ -6,6 +6,7 @@ import {
   deleteDepartment,
   updateDepartment,
 } from '@/services/domain/department-service'
+import { teamService } from '@/services/domain/team-service'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Department } from '@/types/catalog'
@@ -50,25 +51,27 @@ export const useDeleteDepartment = () =>
 /** Null takes them out of their department. */
 type Assignment<Ids extends string> = Record<Ids, string[]> & { departmentId: string | null }
 
-export function useBulkUpdateItemDepartment() {
+/** `isQuiet`, here and below, is for a caller that tells the outcome itself. */
+export function useBulkUpdateItemDepartment({ isQuiet = false } = {}) {
   const failure = 'Failed to assign items to department'
   return useWrite({
     write: ({ itemIds, departmentId }: Assignment<'itemIds'>) =>
       orFail(bulkUpdateItemDepartment(itemIds, departmentId), failure),
     refresh: [departments.all(), items.all()],
-    success: 'Items assigned to department successfully',
-    failure,
+    ...(!isQuiet && { success: 'Items assigned to department successfully', failure }),
   })
 }
 
-export function useBulkUpdateTeamMemberDepartment() {
+export function useBulkUpdateTeamMemberDepartment({ isQuiet = false } = {}) {
   const failure = 'Failed to assign team members to department'
   return useWrite({
     write: ({ teamMemberIds, departmentId }: Assignment<'teamMemberIds'>) =>
       orFail(bulkUpdateTeamMemberDepartment(teamMemberIds, departmentId), failure),
     refresh: [departments.all(), ['team-members']],
-    success: 'Team members assigned to department successfully',
-    failure,
+    // The read renews this device's copy, from which a member clocks in without a connection.
+    onDone: () =>
+      void teamService.getTeamMembers().catch((error) => console.warn('The team was not read again:', error)),
+    ...(!isQuiet && { success: 'Team members assigned to department successfully', failure }),
   })
 }
 

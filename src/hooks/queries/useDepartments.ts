@@ -6,7 +6,7 @@ import {
   getDepartments,
   getDepartmentsWithCounts,
 } from '@/services/domain/department-service'
-import { queryConfigs } from '@/services/platform/query-client'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
 import { readCatalogList, useCatalogScope } from './catalog-list'
@@ -28,10 +28,12 @@ export function useDepartments({
   const scope = useCatalogScope(givenLocationId)
   const { locationId } = scope
   const queryKey = withCounts
-    ? queryKeys.departments.withCounts(locationId)
+    ? queryKeys.departments.withCounts(locationId, includeInactive)
     : queryKeys.departments.list({ includeInactive, locationId })
   return useQuery({
     ...queryConfigs.static,
+    // Items and members change their department in forms of their own, too.
+    refetchOnMount: withCounts && 'always',
     queryKey,
     queryFn: () =>
       readCatalogList({
@@ -44,6 +46,9 @@ export function useDepartments({
     enabled,
   })
 }
+
+export const refreshDepartments = () =>
+  void queryClient.invalidateQueries({ queryKey: queryKeys.departments.all() })
 
 export const {
   useRecord: useDepartment,

@@ -119,6 +119,14 @@ export const useAssignTicket = () =>
     onFailed: alertFailure('Error assigning ticket:', 'Failed to assign ticket. Please try again.'),
   })
 
+export const useUnassignTicket = () =>
+  useWrite({
+    ...ticketWrite,
+    write: ({ ticketId, assignedBy }: Pick<Assignment, 'ticketId' | 'assignedBy'>) =>
+      ticketService.assignTicket(ticketId, null, assignedBy, 'Ticket unassigned'),
+    onFailed: alertFailure('Error unassigning ticket:', 'Failed to unassign ticket. Please try again.'),
+  })
+
 /** Tickets that could not be handed over are in the answer; they are no failure. */
 export const useTransferOpenOrders = () =>
   useWrite({

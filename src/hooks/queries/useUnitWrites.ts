@@ -18,6 +18,12 @@ const listsWith = (unit: Unit) => [units.all(unit.user_id), ...(unit.is_system ?
 export const useCreateUnit = () =>
   useWrite({
     write: createUnit,
+    // The refresh loads the whole catalog: until it has, a picker would offer to create the same unit again.
+    onDone: (made) =>
+      queryClient.setQueryData<Unit[]>(
+        units.list({ userId: made.user_id, includeInactive: false }),
+        (list) => list && [...list.filter(({ id }) => id !== made.id), made],
+      ),
     refresh: listsWith,
     success: 'Unit created successfully',
     failure: 'Failed to create unit',

@@ -24,7 +24,7 @@ interface Write<Input, Answer> {
   /** Puts the answer into the cache, or tells others of it. */
   onDone?: (answer: Answer, input: Input) => void
   /** After the last attempt. */
-  onFailed?: () => void
+  onFailed?: (error: Error) => void
   /** Toasts. */
   success?: ToastText | ((answer: Answer, input: Input) => ToastText | undefined)
   failure?: ToastText | ((error: Error) => ToastText | undefined)
@@ -60,7 +60,7 @@ export function useWrite<Input = void, Answer = unknown>(options: Write<Input, A
     },
     onError(error, _input, before = []) {
       for (const { key, held } of before) queryClient.setQueryData(key, held)
-      onFailed?.()
+      onFailed?.(error)
       console.error('[Write] Failed:', error)
       const text = typeof failure === 'function' ? failure(error) : failure
       if (text) showToast(text, true)

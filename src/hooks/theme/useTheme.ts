@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { Appearance } from 'react-native'
 import { useDispatch, useSelector } from 'react-redux'
 import { useNetwork } from '@/services/platform/network-handler'
+import { isReachableState } from '@/services/platform/online'
 import {
   loadTheme,
   selectSelectedThemeMode,
@@ -14,7 +15,7 @@ export function useTheme() {
   const dispatch = useDispatch()
   const mode = useSelector(selectThemeMode)
   const selectedMode = useSelector(selectSelectedThemeMode)
-  const { isConnected, isInternetReachable } = useNetwork()
+  const isReachable = isReachableState(useNetwork())
 
   useEffect(() => {
     void loadTheme(dispatch)
@@ -29,6 +30,6 @@ export function useTheme() {
     selectedMode,
     statusBarStyle: 'light' as const,
     // Red while offline, and until it is certain that the internet can be reached.
-    statusBarBackgroundColor: isConnected && isInternetReachable ? '#000000' : '#D30000',
+    statusBarBackgroundColor: isReachable ? '#000000' : '#D30000',
   }
 }

@@ -95,6 +95,13 @@ export async function catchUpCatalog(userId: string, locationId: string): Promis
   await readAfter(outdated, userId, locationId, refreshAndPublishCatalogSnapshot)
 }
 
+/** The last step of held work that waits for its own result: this read then serves the feed too. Rejects when it fails. */
+export async function readOwnChanges(userId: string, locationId: string): Promise<void> {
+  const begunBefore = catalogReadsBegun()
+  await waitForQuiet()
+  await readAfter(begunBefore, userId, locationId, refreshAndPublishCatalogSnapshot)
+}
+
 /**
  * For work that changes many catalog rows: the feed refreshes once after it instead of all along, and not at all when
  * somebody has read the catalog since the last change. Stock keeps following. The caller does not wait for that refresh.

@@ -1,12 +1,12 @@
 import { router } from 'expo-router'
-import { openToast, type ToastHandle } from '@/services/platform/device/toast'
+import { openToast, type ToastHandle, type ToastText } from '@/services/platform/device/toast'
 import { requestTrackingPermission } from '@/services/platform/device/tracking'
 
 const SHORT_MS = 2500
 const LONG_MS = 5000
 
 /** The colour is an error's background; other toasts keep the usual look. */
-export function showToast(message: string, isError = false, color?: string): ToastHandle {
+export function showToast(message: ToastText, isError = false, color?: string): ToastHandle {
   return openToast(message, isError ? { duration: LONG_MS, backgroundColor: color } : { duration: SHORT_MS })
 }
 

@@ -1,9 +1,6 @@
-import {
-  findLocationScope,
-  generateUUID,
-  isDeviceOnline,
-} from '@/services/domain/shared/copies'
+import { findLocationScope, generateUUID } from '@/services/domain/shared/copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { isDeviceOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
@@ -81,7 +78,7 @@ export async function getTaxItems(): Promise<TaxItem[]> {
 
 // Changes: backend only
 
-interface TaxInput {
+export interface TaxInput {
   name: string
   rate: number
   applyToAll: boolean

@@ -7,6 +7,7 @@ import { getCurrentLocationId } from './location-fallback-service'
 import { getLocalClockGateDecision, resolveStickyHasTeamMembers } from './team-clock-gate'
 import { teamService } from '@/services/domain/team-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { createSingleFlight } from '@/utils/single-flight'
 
 const LOOKUP_LIMIT_MS = 10_000
 
@@ -31,7 +32,8 @@ const operatorInStore = (): Operator => {
   return { session, member }
 }
 
-let pending: { key: string; run: Promise<TeamClockGateStatus> } | null = null
+const lookUp = createSingleFlight<TeamClockGateStatus>()
+let latestKey = ''
 
 /**
  * Looks up who is clocked in on this register and whether it may be used without a PIN, and tells the team store and
@@ -40,9 +42,9 @@ let pending: { key: string; run: Promise<TeamClockGateStatus> } | null = null
 export async function ensureTeamSessionReady(options: TeamSessionOptions = {}): Promise<TeamClockGateStatus> {
   const { locationId, resetActiveSessions = false, nonBlocking = false } = options
   const key = [locationId || 'default', resetActiveSessions, nonBlocking].join(':')
-  while (pending && pending.key !== key) await pending.run.catch(() => null) // its own callers hear of it
-  pending ??= { key, run: restore(options).finally(() => (pending = null)) }
-  return pending.run
+  while (lookUp.find() && latestKey !== key) await lookUp.find()?.catch(() => null) // its own callers hear of it
+  latestKey = key
+  return lookUp.run(() => restore(options))
 }
 
 async function restore(options: TeamSessionOptions): Promise<TeamClockGateStatus> {

@@ -1,9 +1,13 @@
+import type { BarcodeScan } from '@/types/barcode'
 import type { CartCustomer } from '@/types/cart'
+import type { Unit } from '@/types/catalog'
 import type { Location } from '@/types/location'
 import type { PosPolicyAction, PosRuntimeDecision, PosRuntimeMode } from '@/types/pos-policy'
 import type { BusinessProfile } from '@/types/profile'
 import type { RecoveryFields, RecoveryOutcome, RefreshPlanSource, ResumeRecoveryTier } from '@/types/recovery'
+import type { StockAdjustment } from '@/types/stock'
 import type { CatalogQueueStatus, CatalogRefresh, CatalogSyncResult } from '@/types/sync'
+import type { VariationDraft } from '@/types/variation-draft'
 import { createEventBus } from '@/utils/event-bus'
 
 interface Stamped {
@@ -91,18 +95,32 @@ export interface AppEvents extends RecoveryEvents {
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
   /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
+  /** A push that nobody waited for has paid what is in the cart, or the part that was due. */
+  PAID_IN_BACKGROUND: undefined
   CART_CLEARED: undefined
   CUSTOMER_CREATED: CartCustomer
   /** A part of a split payment is paid, and the next one is due. */
   OPEN_PAYMENT_METHODS_FOR_SPLIT: undefined
   /** The backend has taken a sale of this register: the id is the backend's. */
-  TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean }
+  TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean; provider?: string }
+  /** A sale was backdated or repaid, or its gateway has given a result. */
+  TRANSACTION_UPDATED: Stamped & { paymentId: number; creditSale?: boolean; status?: string }
   /** A tax was saved or deactivated on this register. */
   TAXES_CHANGED: undefined
   /** A ticket was written on this device, and waits for the push. */
   ticket_sync_requested: { delayMs: number }
+  BARCODE_SCANNED_EVENT: BarcodeScan
+  /** The scanner's route is about to leave, by itself. */
+  BARCODE_SCANNER_CLOSED_EVENT: { fromScreen?: string; target?: string }
+  /** What the variation and stock routes answer. None of it is stored yet. */
+  VARIATION_CREATED_EVENT: VariationDraft
+  VARIATION_UPDATED_EVENT: VariationDraft
+  VARIATION_DELETED_EVENT: string
+  STOCK_ADJUSTED_EVENT: StockAdjustment
   ITEM_CREATED: undefined
   ITEM_UPDATED: { itemId: string }
+  /** A unit route was left with this unit, which is stored. */
+  UNIT_SELECTED_EVENT: Unit
   CATEGORY_CREATED: undefined
   /** Or deleted. */
   CATEGORY_UPDATED: undefined

@@ -48,14 +48,20 @@ export const queryKeys = {
   },
   categories: {
     ...categories,
-    withCounts: (locationId?: Id) => categories.list({ withCounts: true, locationId }),
+    withCounts: (locationId?: Id, includeInactive = false) =>
+      categories.list({ withCounts: true, locationId, includeInactive: includeInactive || undefined }),
     hierarchy: (locationId?: Id) => categories.list({ hierarchy: true, locationId }),
     subcategories: (parentId: Id, locationId?: Id) => categories.list({ parentId, locationId }),
   },
   departments: {
     ...departments,
-    withCounts: (locationId?: Id) => departments.list({ withCounts: true, locationId }),
+    withCounts: (locationId?: Id, includeInactive = false) =>
+      departments.list({ withCounts: true, locationId, includeInactive: includeInactive || undefined }),
+    /** Outside the family: an assignment would download them once more as their sheet closes. */
+    candidates: (sort: string, departmentId: string, locationId?: Id) =>
+      ['department-candidates', sort, departmentId, locationId] as const,
   },
+  passkeys: family('passkeys'),
   taxes: family('taxes'),
   floors: family('floors'),
   tables: {
@@ -79,6 +85,7 @@ export const queryKeys = {
     teamMemberStats: (teamMemberId: Id, locationId?: Id) =>
       ['tickets', 'team-member-stats', fields({ teamMemberId, locationId })] as const,
   },
+  savedOrders: family('saved-orders'),
   onlineOrders: {
     ...onlineOrders,
     list: (locationId?: Id) => onlineOrders.list({ locationId }),
@@ -96,6 +103,9 @@ export const queryKeys = {
   variations: {
     ...variations,
     byItem: (itemId: Id, locationId?: Id) => variations.list({ itemId, locationId }),
+    recipeLinks: (variationId: string) => [...variations.detail(variationId), 'recipes'] as const,
+    recipe: (recipeId: Id) => [...variations.all(), 'recipe', recipeId] as const,
+    linkableRecipes: (userId: Id) => [...variations.all(), 'recipes', { userId }] as const,
   },
   customers: {
     ...customers,

@@ -6,6 +6,7 @@ import type { Database } from '@/types/database'
 import { asyncStore } from './device/async-store'
 import { webSocket } from './device/web-socket'
 import { LargeSecureStore } from './large-secure-store'
+import { renewalFetch } from './renewal-fetch'
 
 export const supabaseUrl = settings.supabaseUrl
 export const supabaseAnonKey = settings.supabaseAnonKey
@@ -16,6 +17,7 @@ function connect(url: string, key: string, auth: Options['auth'], transport?: un
   const client = createClient<Database>(url, key, {
     // A request over a dead link would never end by itself, and its caller never turn to the data on the device.
     db: { timeout: 20_000 },
+    global: { fetch: renewalFetch },
     auth: { ...auth, detectSessionInUrl: false, experimental: { passkey: true } },
     realtime: { transport: transport as NonNullable<Options['realtime']>['transport'] },
   })

@@ -4,8 +4,12 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
+import { toOnlineOrder } from '@/services/domain/online-order-service/records'
+
 import { type Account, signUpOwner } from '../../../test/backend'
 import type { Mishaps, Order, Ware } from '../../../test/driven-register'
+import { placeOnlineOrder, readOnlineSale } from '../../../test/online-orders'
+import { startPrinter } from '../../../test/printer'
 import { createWaiter, readTickets } from '../../../test/ticket-waiter'
 import { until } from '../../../test/until'
 
@@ -214,4 +218,28 @@ test('a register that is killed in every step of a ticket offline leaves what th
     [third]: { status: 'completed', total: 1000, lines: { cold: 1 } },
   })
   expect((await readBooks(owner)).sales).toMatchObject([{ reference: `CASH-${third}`, amount: 1000 }])
+})
+
+test('three registers and one new online order: all announce it, and one of them books and prints it', async () => {
+  const owner = await signUpOwner()
+  const { email, password } = owner
+  const locationId = randomUUID()
+  const ware = await stockWare(owner, locationId)
+  const kitchen = await startPrinter('Kitchen')
+  const registers = [1, 2, 3].map(() => createRegister({ do: 'open', email, password, locationId }))
+  await Promise.all(registers.map((tell) => tell({ do: 'sync' })))
+
+  const order = toOnlineOrder(await placeOnlineOrder(owner.userId, ware))
+  const outcomes = await Promise.all(
+    registers.map((tell) => tell({ do: 'take in', orders: [order], printer: kitchen.record })),
+  )
+
+  expect(outcomes).toEqual(Array(3).fill({ announced: ['Fatma: 2x Soda'], complaints: [] }))
+  expect(kitchen.jobs).toEqual([expect.stringContaining('Soda')])
+  expect(await readOnlineSale(order.id)).toMatchObject({
+    status: 'FULFILLED',
+    tickets: [{ status: 'completed', items: [{ quantity: 2 }] }],
+    payments: [{ amount: 2000, items: [{ quantity: 2 }] }],
+  })
+  await kitchen.switchOff()
 })

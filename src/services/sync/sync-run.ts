@@ -3,6 +3,7 @@ import { mayDeviceBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import { teamService } from '@/services/domain/team-service'
 import { readWaitingCounts } from '@/services/domain/payments/inventory-sync'
+import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
 import { ensureDatabaseReady, executeSelectQuery } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
@@ -52,6 +53,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
   await pushOutbox(['customers'])
   await teamService.syncOfflineClockSessions()
   await syncOfflineData(userId)
+  void settlePendingMobileMoneyPayments(userId)
   await ticketSyncService.syncPendingTickets()
   const catalogRefresh = await renewCatalog(userId, catalogResult, refreshCatalog)
   await pruneSettledChanges()

@@ -1,10 +1,9 @@
 import { useLocalSearchParams } from 'expo-router'
 
-import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
-import { PaymentSuccessScreen } from '@/components/payments/success/PaymentSuccessScreen'
+import { PaymentSuccessScreen } from '@/components/payments/PaymentSuccessScreen'
 
 export default function PaymentSuccess() {
-  const params = useLocalSearchParams() as PaymentSuccessParams
+  const { id } = useLocalSearchParams<{ id?: string }>()
   // Another payment begins anew.
-  return <PaymentSuccessScreen key={params.clientTxnId} params={params} />
+  return <PaymentSuccessScreen key={id} handOverId={id} />
 }

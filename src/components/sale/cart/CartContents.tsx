@@ -11,8 +11,6 @@ import { CartSummary } from './CartSummary'
 import { ChargeButton } from './ChargeButton'
 
 interface CartContentsProps {
-  discountLabel: string
-  discountId?: string
   onClose?: () => void
   onActions: () => void
   onDiscount: () => void
@@ -23,8 +21,6 @@ interface CartContentsProps {
 }
 
 export function CartContents({
-  discountLabel,
-  discountId,
   onClose,
   onActions,
   onDiscount,
@@ -42,10 +38,10 @@ export function CartContents({
           <View style={styles.lines}>
             <CartLines onEdit={onEdit} />
           </View>
-          <CartSummary discountLabel={discountLabel} onDiscount={onDiscount} />
+          <CartSummary onDiscount={onDiscount} />
           <View style={[styles.bar, { paddingBottom: Math.max(insets.bottom, 12) }]}>
             {onSend && <Button variant="secondary" label="Send" height={56} onPress={onSend} />}
-            <ChargeButton discountId={discountId} onCharge={onCharge} />
+            <ChargeButton onCharge={onCharge} />
           </View>
         </>
       )}

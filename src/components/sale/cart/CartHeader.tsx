@@ -20,7 +20,7 @@ export function CartHeader({ onClose, onActions }: CartHeaderProps) {
   return (
     <View style={[styles.header, { borderColor }]}>
       {onClose && <IconButton icon="close" label="Close cart" onPress={onClose} />}
-      <ThemedText accessibilityRole="header" numberOfLines={1} style={styles.title}>
+      <ThemedText accessibilityRole="header" style={styles.title}>
         {count > 0 ? `${ticketName || 'Current sale'} (${count})` : 'No sale'}
       </ThemedText>
       {count > 0 && <IconButton icon="ellipsis-horizontal" label="Actions" onPress={onActions} />}

@@ -1,8 +1,10 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
+import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
+import { TextField } from '@/components/ui/form/TextField'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
@@ -13,9 +15,7 @@ import type { CartLine } from '@/types/cart'
 
 import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
 import { ItemDiscountModal } from '../pickers/ItemDiscountModal'
-import { Button } from '@/components/ui/Button'
 import { CardText, EditorCard } from './EditorCard'
-import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
 import { LineDiscountCard } from './LineDiscountCard'
 import { ModifiersCard } from './ModifiersCard'
 import { PriceCard } from './PriceCard'
@@ -110,16 +110,13 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
           />
           <LineDiscountCard line={item} onEdit={() => setPicker('discount')} />
           <EditorCard title="Note">
-            <AnimatedInput
+            <TextField
               accessibilityLabel="Note"
               placeholder="e.g. No tomato, extra cheese"
               multiline
               numberOfLines={4}
               value={item.note ?? ''}
               onChangeText={(note) => update.onUpdateNote(id, note)}
-              borderRadius={12}
-              containerStyle={styles.noteField}
-              inputStyle={styles.note}
             />
           </EditorCard>
           {item.description ? (
@@ -157,6 +154,4 @@ const styles = StyleSheet.create({
   footer: { flexDirection: 'row', gap: 12 },
   remove: { flex: 1 },
   save: { flex: 2 },
-  noteField: { marginBottom: 0 },
-  note: { height: 96, paddingTop: 12 },
 })

@@ -21,6 +21,8 @@ export function CartLines({ onEdit }: { onEdit: (line: CartLine) => void }) {
     <FlashList
       data={items}
       keyExtractor={idOf}
+      // While the field for scans has the focus, Android 10 and older would lose every tap.
+      keyboardShouldPersistTaps="always"
       // The line just added is the one that the cashier looks for.
       maintainVisibleContentPosition={{ autoscrollToBottomThreshold: 0.2 }}
       renderItem={({ item }) => (

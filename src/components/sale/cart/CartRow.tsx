@@ -1,8 +1,9 @@
 import { memo } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { StyleSheet } from 'react-native'
 
-import { ThemedText } from '@/components/ui/ThemedText'
-import { Fonts } from '@/constants/Fonts'
+import { Label } from '@/components/ui/Label'
+import { Column, Row } from '@/components/ui/layout'
+import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { grossAmountOf, lineDiscountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
@@ -27,7 +28,7 @@ export const CartRow = memo(function CartRow({
   onEdit,
   onDelete,
 }: CartRowProps) {
-  const { background, borderColor, primary, text } = usePalette()
+  const { background, borderColor } = usePalette()
   return (
     <SwipeableCartRow
       itemId={line.id}
@@ -36,22 +37,26 @@ export const CartRow = memo(function CartRow({
       onPress={() => onEdit(line)}
       onDelete={() => onDelete(line.id)}
     >
-      <View style={[styles.row, { borderColor }]}>
-        <View style={styles.texts}>
-          <ThemedText numberOfLines={2} style={styles.name}>
-            {lineTitle(line)}
-            <ThemedText style={[styles.name, { color: primary }]}>{` x${line.quantity}`}</ThemedText>
-          </ThemedText>
+      <Row style={[styles.row, { borderColor }]}>
+        <Column fill gap="xs">
+          <Row gap={0}>
+            <Label kind="strong" numberOfLines={2} style={styles.name}>
+              {lineTitle(line)}
+            </Label>
+            <Label kind="strong" tone="primary" figure>{` x${line.quantity}`}</Label>
+          </Row>
           {line.modifiers?.map((modifier) => (
-            <ThemedText key={modifier.option_id} style={[styles.detail, { color: `${text}99` }]}>
+            <Label key={modifier.option_id} kind="caption" tone="muted">
               {modifierLabel(modifier)}
               {modifier.price ? ` (${formatMoney(modifier.price)})` : ''}
-            </ThemedText>
+            </Label>
           ))}
           {lineDiscountOf(line) > 0 && <DiscountBadge line={line} />}
-        </View>
-        <ThemedText style={styles.amount}>{formatMoney(grossAmountOf(line))}</ThemedText>
-      </View>
+        </Column>
+        <Label kind="strong" figure>
+          {formatMoney(grossAmountOf(line))}
+        </Label>
+      </Row>
     </SwipeableCartRow>
   )
 })
@@ -59,15 +64,9 @@ export const CartRow = memo(function CartRow({
 const styles = StyleSheet.create({
   row: {
     minHeight: 64,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingVertical: 12,
-    paddingHorizontal: 16,
+    paddingVertical: SPACE.md,
+    paddingHorizontal: SPACE.lg,
     borderBottomWidth: StyleSheet.hairlineWidth,
   },
-  texts: { flex: 1, gap: 3 },
-  name: { fontSize: 16, lineHeight: 21, fontFamily: Fonts.bold },
-  detail: { fontSize: 13, lineHeight: 18 },
-  amount: { fontSize: 16, lineHeight: 21, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
+  name: { flexShrink: 1 },
 })

@@ -121,6 +121,19 @@ test('what was typed for a line is what the cart charges', () => {
 })
 
 test.each([
+  { typed: '1,500', price: 1500, why: 'thousands, as the register writes them' },
+  { typed: '1,250,000.5', price: 1_250_000.5, why: 'millions' },
+  { typed: '7,5', price: 7.5, why: 'a decimal comma' },
+  { typed: 'free', price: undefined, why: 'no number' },
+])('price "$typed" is $price: $why', ({ typed, price }) => {
+  const { sale } = openCart()
+  press(/^soup/)
+  for (let end = 1; end <= typed.length; end++) type('Unit price', typed.slice(0, end))
+  expect(sale().items[0]!.customPrice).toBe(price)
+  expect(screen.queryAllByText('Please enter a valid price.').length).toBe(price ? 0 : 1)
+})
+
+test.each([
   { typed: '2.', holds: 2, why: 'decimals are still to come' },
   { typed: '0', holds: 3, why: 'it may become 0.5' },
   { typed: '0.05', holds: 0.05, why: 'saffron is sold by the gram' },

@@ -3,6 +3,8 @@ import { StyleSheet, View } from 'react-native'
 
 import { NewCustomerModal } from '@/components/customers/NewCustomerModal'
 import { PaymentMethodsModal } from '@/components/payments/PaymentMethodsModal'
+import { type Action, ActionModal } from '@/components/ui/ActionModal'
+import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { listCustomer } from '@/hooks/queries/useCustomers'
@@ -15,15 +17,13 @@ import { isReachableState } from '@/services/platform/online'
 import { useUserProfile } from '@/store/useAppStore'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
 
-import { DiscountSelectionModal } from '../pickers/DiscountSelectionModal'
-import { type Action, ActionModal } from '@/components/ui/ActionModal'
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { HardwareScans } from '../HardwareScans'
 import { CartContents } from './CartContents'
+import { CartDiscountSheet } from './CartDiscountSheet'
 import { CartItemModal } from './CartItemModal'
 import { CartModal } from './CartModal'
 import { CustomerPicker } from './CustomerPicker'
 import { SaveTicketFlow } from './SaveTicketFlow'
-import { useCartDiscount } from './useCartDiscount'
 import { useLineEditor } from './useLineEditor'
 import { useSplitContinuation } from './useSplitContinuation'
 
@@ -38,17 +38,24 @@ interface CartSidePanelProps {
   width?: number
   /** Shows a short confirmation. */
   onToast?: (message: string) => void
+  /** For codes that are scanned while the modal covers the sale screen. */
+  onScan?: (code: string) => void
   displayMode?: 'panel' | 'modal'
   ref?: Ref<CartPanelHandle>
 }
 
 /** The sale in progress: beside the library, or over the whole screen of a phone. */
-export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref }: CartSidePanelProps) {
+export function CartSidePanel({
+  width = 320,
+  onToast,
+  onScan,
+  displayMode = 'panel',
+  ref,
+}: CartSidePanelProps) {
   const { background, primary } = usePalette()
   const isReachable = isReachableState(useNetwork())
   const clearCart = usePOSCart((cart) => cart.clearCart)
   const setSelectedCustomer = usePOSCart((cart) => cart.setSelectedCustomer)
-  const discount = useCartDiscount()
   const isRestaurant = isRestaurantLike(useUserProfile())
 
   const [isCartShown, setCartShown] = useState(false)
@@ -109,8 +116,6 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
     <CustomerPicker onBack={() => setPickingCustomer(false)} onAdd={handleAddCustomer} onPick={attach} />
   ) : (
     <CartContents
-      discountLabel={discount.label}
-      discountId={discount.discountId}
       onClose={displayMode === 'modal' ? handleCloseModal : undefined}
       onActions={() => setSheet('actions')}
       onDiscount={() => setSheet('discount')}
@@ -124,6 +129,7 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
       {displayMode === 'modal' ? (
         <CartModal visible={isCartShown} onClose={handleCloseModal}>
           {contents}
+          {onScan && <HardwareScans onScan={onScan} />}
         </CartModal>
       ) : (
         <View style={[styles.panel, { width, backgroundColor: background }]}>{contents}</View>
@@ -150,7 +156,7 @@ export function CartSidePanel({ width = 320, onToast, displayMode = 'panel', ref
         ]}
       />
       <CartItemModal {...editor.sheet} />
-      <DiscountSelectionModal visible={sheet === 'discount'} onClose={closeSheet} {...discount.picker} />
+      {sheet === 'discount' && <CartDiscountSheet onClose={closeSheet} />}
       <NewCustomerModal
         visible={sheet === 'new customer'}
         onClose={closeSheet}

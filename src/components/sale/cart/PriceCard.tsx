@@ -1,18 +1,15 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import { useState } from 'react'
-import { StyleSheet, View } from 'react-native'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
-import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { ThemedText } from '@/components/ui/ThemedText'
-import { Fonts } from '@/constants/Fonts'
+import { TextField } from '@/components/ui/form/TextField'
+import { IconButton } from '@/components/ui/IconButton'
+import { Label, type Tone } from '@/components/ui/Label'
+import { Column, Row } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/theme/usePalette'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
 
 import { EditorCard } from './EditorCard'
-import { readTypedNumber } from '@/utils/typed-number'
+import { isMistyped, readTypedNumber } from './typed-number'
 
 interface PriceCardProps {
   line: CartLine
@@ -21,7 +18,6 @@ interface PriceCardProps {
 }
 
 export function PriceCard({ line, unit, onChange }: PriceCardProps) {
-  const { borderColor, button, primary, text } = usePalette()
   const formatMoney = useCurrencyFormatter()
   const price = line.customPrice ?? line.price
   const [typed, setTyped] = useState(String(price))
@@ -42,62 +38,41 @@ export function PriceCard({ line, unit, onChange }: PriceCardProps) {
 
   return (
     <EditorCard title="Price" hint="Editable">
-      <View style={styles.row}>
+      <Row between wrap>
         <Figure label="Unit price" amount={`${formatMoney(price)}/${unit}`} />
-        <Figure label="Line total" amount={formatMoney(grossAmountOf(line))} color={primary} />
-      </View>
-      <View style={styles.row}>
-        <AnimatedInput
-          accessibilityLabel="Unit price"
-          placeholder="0.00"
-          keyboardType="decimal-pad"
-          selectTextOnFocus
-          value={typed}
-          onChangeText={handlePriceChange}
-          borderRadius={12}
-          containerStyle={styles.field}
-          fieldStyle={{ borderColor: isEdited ? primary : borderColor }}
-          inputStyle={styles.input}
-        />
-        {isEdited && (
-          <PressableOpacity
-            accessibilityLabel="Reset price"
-            onPress={handleResetPrice}
-            style={[styles.reset, { backgroundColor: button }]}
-          >
-            <Ionicons name="refresh" size={22} color={text} />
-          </PressableOpacity>
-        )}
-      </View>
+        <Figure label="Line total" amount={formatMoney(grossAmountOf(line))} tone="primary" />
+      </Row>
+      <TextField
+        accessibilityLabel="Unit price"
+        placeholder="0.00"
+        keyboardType="decimal-pad"
+        style={{ textAlign: 'center' }}
+        selectTextOnFocus
+        value={typed}
+        onChangeText={handlePriceChange}
+        error={isMistyped(typed) ? 'Please enter a valid price.' : undefined}
+        suffix={
+          isEdited && (
+            <IconButton bare icon="refresh" tone="primary" label="Reset price" onPress={handleResetPrice} />
+          )
+        }
+      />
       {isEdited && (
-        <ThemedText style={[styles.base, { color: `${text}99` }]}>
-          {`Base price ${formatMoney(line.price)}/${unit}`}
-        </ThemedText>
+        <Label kind="caption" tone="muted">{`Base price ${formatMoney(line.price)}/${unit}`}</Label>
       )}
     </EditorCard>
   )
 }
 
-function Figure({ label, amount, color }: { label: string; amount: string; color?: string }) {
-  const { text, modalMutedSurface } = usePalette()
+function Figure({ label, amount, tone }: { label: string; amount: string; tone?: Tone }) {
   return (
-    <View style={[styles.figure, { backgroundColor: modalMutedSurface }]}>
-      <ThemedText style={[styles.label, { color: `${text}99` }]}>{label}</ThemedText>
-      <ThemedText numberOfLines={1} adjustsFontSizeToFit style={[styles.amount, color ? { color } : null]}>
+    <Column gap="xs">
+      <Label kind="caption" tone="muted">
+        {label}
+      </Label>
+      <Label kind="strong" tone={tone} figure>
         {amount}
-      </ThemedText>
-    </View>
+      </Label>
+    </Column>
   )
 }
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  // The longer text gets more of the row.
-  figure: { flexGrow: 1, flexShrink: 1, gap: 4, padding: 10, borderRadius: 12 },
-  label: { fontSize: 13, lineHeight: 18 },
-  amount: { fontSize: 15, lineHeight: 20, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
-  field: { flex: 1, marginBottom: 0 },
-  input: { fontSize: 22, textAlign: 'center' },
-  reset: { width: 54, height: 54, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
-  base: { fontSize: 13, lineHeight: 18 },
-})

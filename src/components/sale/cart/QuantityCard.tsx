@@ -1,14 +1,10 @@
 import { useState } from 'react'
-import { StyleSheet, View } from 'react-native'
-import Ionicons from '@expo/vector-icons/Ionicons'
 
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
-import type { GlyphName } from '@/components/ui/glyph'
-import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { usePalette } from '@/hooks/theme/usePalette'
+import { Stepper } from '@/components/ui/form/Stepper'
+import { TextField } from '@/components/ui/form/TextField'
 
 import { EditorCard } from './EditorCard'
-import { readTypedNumber } from '@/utils/typed-number'
+import { isMistyped, readTypedNumber } from './typed-number'
 
 interface QuantityCardProps {
   quantity: number
@@ -39,50 +35,18 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
 
   return (
     <EditorCard title="Quantity" hint="Type or use − / +">
-      <View style={styles.row}>
-        <StepButton icon="remove" label="Decrease quantity" isOff={quantity <= 0} onPress={() => step(-1)} />
-        <AnimatedInput
+      <Stepper name="quantity" canDecrease={quantity > 0} onStep={step}>
+        <TextField
           accessibilityLabel="Quantity"
           keyboardType="decimal-pad"
+          style={{ textAlign: 'center' }}
           selectTextOnFocus
           value={typed}
           onChangeText={handleQuantityChange}
           onBlur={handleBlur}
-          borderRadius={12}
-          containerStyle={styles.field}
-          inputStyle={styles.input}
+          error={isMistyped(typed) ? 'Please enter a valid quantity.' : undefined}
         />
-        <StepButton icon="add" label="Increase quantity" onPress={() => step(1)} />
-      </View>
+      </Stepper>
     </EditorCard>
   )
 }
-
-interface StepButtonProps {
-  icon: GlyphName
-  label: string
-  isOff?: boolean
-  onPress: () => void
-}
-
-function StepButton({ icon, label, isOff = false, onPress }: StepButtonProps) {
-  const { button, text } = usePalette()
-  return (
-    <PressableOpacity
-      accessibilityLabel={label}
-      disabled={isOff}
-      onPress={onPress}
-      style={[styles.step, { backgroundColor: button }, isOff && styles.off]}
-    >
-      <Ionicons name={icon} size={26} color={text} />
-    </PressableOpacity>
-  )
-}
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: 12 },
-  step: { width: 64, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
-  off: { opacity: 0.5 },
-  field: { flex: 1, marginBottom: 0 },
-  input: { fontSize: 22, textAlign: 'center' },
-})

@@ -17,14 +17,14 @@ const tea = anItem({ variations: [aVariation({ price: 50 })] })
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 
 /** A cart with two teas, and what a press on its button does. */
-function openCart(discountId?: string) {
+function openCart() {
   const cart = createCart()
   cart.getState().addItem(tea, null, 2)
   const collected: PaymentContext[] = []
   const wrapper = ({ children }: { children: ReactNode }) => (
     <POSCartContext value={cart}>{children}</POSCartContext>
   )
-  const { result } = renderHook(() => useCharge(discountId, (payment) => collected.push(payment)), {
+  const { result } = renderHook(() => useCharge((payment) => collected.push(payment)), {
     wrapper,
   })
   return {
@@ -49,9 +49,9 @@ beforeEach(() => {
 })
 
 test('the whole sale goes to the payment', () => {
-  const { change, items, collected, charge } = openCart('opening-week')
+  const { change, items, collected, charge } = openCart()
   change((cart) => {
-    cart.applyDiscount(10)
+    cart.applyPresetDiscount({ id: 'opening-week', name: 'Opening week', type: 'amount', amount: 10 })
     cart.setSelectedCustomer({ id: 'asha' } as CartCustomer)
   })
   charge()

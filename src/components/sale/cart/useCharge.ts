@@ -1,4 +1,6 @@
-import { usePOSCart } from '@/hooks/usePOSCart'
+import { use } from 'react'
+
+import { POSCartContext } from '@/hooks/usePOSCart'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { showAlert } from '@/services/platform/device/alert'
@@ -23,22 +25,24 @@ function isSplitOf(items: CartLine[], total: number): boolean {
 }
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
-export function useCharge(discountId: string | undefined, collect: (payment: PaymentContext) => void) {
+export function useCharge(collect: (payment: PaymentContext) => void) {
   const beginPayment = useBeginPayment()
-  const { total, items, selectedCustomer, discountAmount } = usePOSCart()
+  const cart = use(POSCartContext)!
   const mayCharge = useCanChargeCart()
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
   const isOwnerRefused = isBusinessOwnerTeamMember(useCurrentTeamMember()) && !allowOwnerCheckout
 
-  const collectCart = () =>
+  const collectCart = () => {
+    const { total, items, selectedCustomer, discount, discountAmount } = cart.getState()
     collect({
       amount: total,
       cartItems: items,
       source: 'library',
       customerId: selectedCustomer?.id,
       discount: discountAmount,
-      discountId,
+      discountId: discount?.id,
     })
+  }
 
   const handleChargePress = () => {
     if (isOwnerRefused) {
@@ -47,6 +51,9 @@ export function useCharge(discountId: string | undefined, collect: (payment: Pay
         'Owner checkout is disabled in checkout settings. Please clock in with a non-owner team member to complete this sale.',
       )
     }
+    if (!mayCharge)
+      return showAlert('Permission required', 'Your assigned role does not allow charging the cart.')
+    const { items, total } = cart.getState()
     beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
   }
   return { isRefused: isOwnerRefused || !mayCharge, handleChargePress }

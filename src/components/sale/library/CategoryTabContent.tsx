@@ -3,7 +3,7 @@ import { memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { StyleSheet, View } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
@@ -11,6 +11,7 @@ import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import type { CatalogItem } from '@/types/catalog'
 
+import { useSaleLayout } from '../useSaleLayout'
 import { CatalogItemRow, type ViewMode } from './CatalogItemRow'
 import type { DepartmentOfCategory } from './category-filters'
 import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
@@ -31,7 +32,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   enforcedDepartmentId,
   viewMode,
 }: CategoryTabContentProps) {
-  const { isTablet } = usePosLayout()
+  const { isTablet, gridColumns } = useSaleLayout()
   const formatPrice = useCurrencyFormatter()
   const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
   const { data, isLoading } = usePreloadedItems()
@@ -51,6 +52,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   }, [searchQuery, categoryId, subcategoryId])
 
   const isGrid = viewMode === 'grid'
+  const columns = isGrid ? gridColumns : 1
   const isEmpty = !isLoading && items.length === 0
   return (
     <>
@@ -58,11 +60,11 @@ export const CategoryTabContent = memo(function CategoryTabContent({
         <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
       ) : (
         <FlashList
-          key={viewMode}
+          key={columns}
           ref={list}
           data={items}
           keyExtractor={idOf}
-          numColumns={isGrid ? 4 : 1}
+          numColumns={columns}
           renderItem={({ item }) => (
             <CatalogItemRow
               item={item}
@@ -90,7 +92,7 @@ export const CategoryTabContent = memo(function CategoryTabContent({
 function RoomForCart() {
   const { isTablet } = usePosLayout()
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
-  return <View style={{ height: !hasLines ? PADDING.md : isTablet ? 110 : 76 }} />
+  return <View style={{ height: !hasLines ? SPACE.lg : isTablet ? 110 : 76 }} />
 }
 
 const idOf = ({ id }: CatalogItem) => id

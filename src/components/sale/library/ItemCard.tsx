@@ -32,12 +32,10 @@ export function ItemCard(shown: ShownItem) {
         </>
       ) : null}
       {shown.isSoldOut && <Text style={styles.badge}>Sold Out</Text>}
-      <Text numberOfLines={1} style={[styles.name, shown.isSoldOut && styles.struck]}>
+      <Text numberOfLines={2} style={[styles.name, shown.isSoldOut && styles.struck]}>
         {name}
       </Text>
-      <Text numberOfLines={1} style={styles.price}>
-        {shown.price}
-      </Text>
+      <Text style={styles.price}>{shown.price}</Text>
     </ItemButton>
   )
 }
@@ -56,7 +54,7 @@ const styles = StyleSheet.create({
   },
   initials: {
     position: 'absolute',
-    top: 30,
+    top: 22,
     left: 0,
     right: 0,
     fontSize: 36,

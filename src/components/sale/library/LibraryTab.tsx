@@ -20,7 +20,7 @@ import { useLibraryFilters } from './useLibraryFilters'
 interface LibraryTabProps {
   searchQuery?: string
   viewMode?: ViewMode
-  /** A phone has no room for it above. */
+  /** Where there is no room for it above. */
   mobileSearchBar?: ReactNode
   onCheckoutPress: () => void
   /** Called once, when the first items are on the screen. */

@@ -1,17 +1,18 @@
 import { ScrollView, StyleSheet, View } from 'react-native'
 
+import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { Segments } from '@/components/ui/form/Segments'
+import { useSecondTapShield } from '@/components/ui/layers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useFreshState } from '@/hooks/useFreshState'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { showAlert } from '@/services/platform/device/alert'
 import type { Discount } from '@/types/catalog'
 
 import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
-import { PresetDiscounts } from './PresetDiscounts'
-import { Segments } from '@/components/ui/form/Segments'
-import { Button } from '@/components/ui/Button'
-import { useFreshState } from '@/hooks/useFreshState'
+import { isVariable, PresetDiscounts } from './PresetDiscounts'
 
 /** What both discount pickers are given. They hand back one of the three results and close. */
 export interface DiscountChoiceProps {
@@ -35,6 +36,13 @@ const TABS = [
   { value: 'manual', label: 'MANUAL' },
 ] as const
 
+interface Entry {
+  tab: (typeof TABS)[number]['value']
+  text: string
+  /** The preset whose value is being typed. */
+  variable?: Discount
+}
+
 export function DiscountPicker({
   scope,
   appliedDiscountId,
@@ -48,18 +56,22 @@ export function DiscountPicker({
   const { sheetPaddingHorizontal } = usePaymentModalLayout()
   const formatMoney = useCurrencyFormatter()
   const isManual = currentManualDiscount > 0 && !appliedDiscountId
-  const [{ tab, text }, change] = useFreshState<{ tab: (typeof TABS)[number]['value']; text: string }>(
+  const [{ tab, text, variable }, change] = useFreshState<Entry>(
     `${appliedDiscountId} ${currentManualDiscount}`,
     isManual ? { tab: 'manual', text: String(currentManualDiscount) } : { tab: 'presets', text: '' },
   )
+  useSecondTapShield(variable)
+  const isPercent = variable?.type === 'variable_percentage'
+  const limit = isPercent ? '100%' : formatMoney(most)
 
   const apply = () => {
-    const amount = readManualDiscount(text, most)
+    const amount = readManualDiscount(text, isPercent ? 100 : most)
     if (amount === null) return showAlert('Invalid Amount', 'Please enter a valid discount amount.')
     if (amount === 'too-much') {
       return showAlert('Invalid Amount', `Discount cannot exceed the ${scope} total of ${formatMoney(most)}.`)
     }
-    onApplyManualDiscount(amount)
+    if (variable) onSelectDiscount({ ...variable, amount })
+    else onApplyManualDiscount(amount)
     onClose()
   }
   const remove = () => {
@@ -67,6 +79,7 @@ export function DiscountPicker({
     onClose()
   }
   const select = (discount: Discount) => {
+    if (isVariable(discount)) return change(() => ({ tab: 'manual', text: '', variable: discount }))
     onSelectDiscount(discount)
     onClose()
   }
@@ -76,6 +89,7 @@ export function DiscountPicker({
       visible
       onClose={onClose}
       title={TITLES[scope]}
+      fitsContent
       headerRightComponent={
         <View style={styles.buttons}>
           {(appliedDiscountId || currentManualDiscount > 0) && (
@@ -92,7 +106,7 @@ export function DiscountPicker({
         <Segments
           choices={TABS}
           value={tab}
-          onChange={(chosen) => change((held) => ({ ...held, tab: chosen }))}
+          onChange={(chosen) => chosen !== tab && change(() => ({ tab: chosen, text: variable ? '' : text }))}
         />
         {tab === 'presets' ? (
           <PresetDiscounts scope={scope} appliedDiscountId={appliedDiscountId} onSelect={select} />
@@ -100,7 +114,9 @@ export function DiscountPicker({
           <ManualDiscount
             text={text}
             onChangeText={(typed) => change((held) => ({ ...held, text: typed }))}
-            most={most}
+            name={variable?.name}
+            limit={limit}
+            isPercent={isPercent}
             current={currentManualDiscount}
           />
         )}

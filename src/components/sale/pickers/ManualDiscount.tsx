@@ -1,48 +1,37 @@
-import { StyleSheet, View } from 'react-native'
-
-import { AnimatedInput } from '@/components/ui/AnimatedInput'
-import { ThemedText } from '@/components/ui/ThemedText'
-import { Fonts } from '@/constants/Fonts'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePalette } from '@/hooks/theme/usePalette'
-
 import { PickerSection } from '@/components/ui/form/PickerSection'
+import { TextField } from '@/components/ui/form/TextField'
+import { Label } from '@/components/ui/Label'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 
 interface ManualDiscountProps {
   text: string
   onChangeText: (text: string) => void
-  most: number
+  /** Of the variable discount whose value this is. */
+  name?: string
+  isPercent: boolean
+  /** The most that may be typed, as it is shown. */
+  limit: string
   /** The amount now applied; 0 when there is none. */
   current: number
 }
 
-export function ManualDiscount({ text, onChangeText, most, current }: ManualDiscountProps) {
-  const { modalMutedSurface } = usePalette()
+export function ManualDiscount({ text, onChangeText, name, isPercent, limit, current }: ManualDiscountProps) {
   const formatMoney = useCurrencyFormatter()
   return (
-    <PickerSection title="DISCOUNT AMOUNT" hint={`MAX ${formatMoney(most)}`}>
-      <AnimatedInput
-        accessibilityLabel="Discount amount"
-        placeholder="0.00"
-        keyboardType="decimal-pad"
-        value={text}
-        onChangeText={onChangeText}
-        borderRadius={12}
-        containerStyle={styles.field}
-        inputStyle={styles.input}
-      />
-      {current > 0 && (
-        <View style={[styles.current, { backgroundColor: modalMutedSurface }]}>
-          <ThemedText style={styles.currentText}>{`CURRENT: ${formatMoney(current)}`}</ThemedText>
-        </View>
-      )}
-    </PickerSection>
+    <>
+      {name ? <Label kind="heading">{name}</Label> : null}
+      <PickerSection title="DISCOUNT AMOUNT" hint={`MAX ${limit}`}>
+        <TextField
+          accessibilityLabel="Discount amount"
+          placeholder="0.00"
+          keyboardType="decimal-pad"
+          style={{ textAlign: 'center' }}
+          suffix={isPercent && '%'}
+          value={text}
+          onChangeText={onChangeText}
+        />
+        {current > 0 && <Label kind="strong" center>{`CURRENT: ${formatMoney(current)}`}</Label>}
+      </PickerSection>
+    </>
   )
 }
-
-const styles = StyleSheet.create({
-  field: { marginBottom: 0 },
-  input: { fontSize: 24, textAlign: 'center' },
-  current: { padding: 14, borderRadius: 12 },
-  currentText: { fontSize: 14, fontFamily: Fonts.bold, textAlign: 'center' },
-})

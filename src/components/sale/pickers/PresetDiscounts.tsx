@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native'
 
 import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { Label } from '@/components/ui/Label'
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
-import { ThemedText } from '@/components/ui/ThemedText'
 import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 import { approvesDiscount } from '@/services/domain/cart/discount-approval'
 import type { Discount } from '@/types/catalog'
@@ -17,7 +17,7 @@ interface PresetDiscountsProps {
   onSelect: (discount: Discount) => void
 }
 
-const isVariable = ({ type }: Discount) => type === 'variable_percentage' || type === 'variable_amount'
+export const isVariable = ({ type }: Discount) => type === 'variable_percentage' || type === 'variable_amount'
 
 /** The location's discounts. A protected one is given only with an owner's or a manager's PIN. */
 export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDiscountsProps) {
@@ -29,11 +29,11 @@ export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDi
     return (
       <View style={styles.loading}>
         <RotatingLoader size={28} />
-        <ThemedText>Loading discounts...</ThemedText>
+        <Label tone="muted">Loading discounts...</Label>
       </View>
     )
   }
-  if (error && scope === 'item') {
+  if (error && (scope === 'item' || active.length === 0)) {
     return <EmptyState iconName="warning-outline" title="Failed to load discounts" />
   }
   if (active.length === 0) {

@@ -78,14 +78,29 @@ test('a line takes a preset, but none that is for carts', () => {
 
 test('a protected preset is given with the PIN of a manager, not of a cashier', async () => {
   render(<DiscountSelectionModal visible subtotal={10} {...handlers} />, around)
-  press('Open $0.00 off')
-  expect(handlers.onSelectDiscount).toHaveBeenCalledWith(open)
-
   press('Goodwill $3.00 off', '1', '1', '1', '1')
   await screen.findByText('Enter a valid owner or manager PIN')
-  expect(handlers.onSelectDiscount).toHaveBeenCalledTimes(1)
+  expect(handlers.onSelectDiscount).not.toHaveBeenCalled()
   press('2', '2', '2', '2')
   await waitFor(() => expect(handlers.onSelectDiscount).toHaveBeenLastCalledWith(goodwill))
+})
+
+test.each([
+  { type: 'variable_amount', hint: 'MAX $10.00', tooMuch: '11', amount: 4 },
+  { type: 'variable_percentage', hint: 'MAX 100%', tooMuch: '101', amount: 25 },
+] as const)('a $type asks for the PIN, then for its value', async ({ type, hint, tooMuch, amount }) => {
+  const variable = { ...open, type, requires_passcode: true }
+  queryClient.setQueryData(queryKeys.discounts.active(undefined), [variable])
+  render(<DiscountSelectionModal visible subtotal={10} {...handlers} />, around)
+  press('Open $0.00 off', '2', '2', '2', '2')
+  await screen.findByText(hint)
+  for (const text of ['', tooMuch, String(amount)]) {
+    expect(handlers.onSelectDiscount).not.toHaveBeenCalled()
+    fireEvent.changeText(screen.getByLabelText('Discount amount'), text)
+    press('APPLY')
+  }
+  expect(handlers.onSelectDiscount).toHaveBeenCalledWith({ ...variable, amount })
+  expect(handlers.onApplyManualDiscount).not.toHaveBeenCalled()
 })
 
 test('an amount is typed, limited, applied and removed', () => {

@@ -34,7 +34,8 @@ test.each([
   { why: 'a cent more', text: '12.01', most: 12, amount: 'too-much' },
   { why: 'a total with a residue shows as 435.00', text: '435', most: 4.35 * 100, amount: 4.35 * 100 },
   { why: 'a decimal comma', text: '1,50', most: 12, amount: 1.5 },
-  ...['', '.', 'abc', '-1'].map((text) => ({ why: 'no amount', text, most: 12, amount: null })),
+  { why: 'thousands, as the register writes them', text: '1,500', most: 2000, amount: 1500 },
+  ...['', '.', 'abc', '-1', '1,50,0'].map((text) => ({ why: 'no amount', text, most: 12, amount: null })),
 ])('"$text" off $most is $amount: $why', ({ text, most, amount }) => {
   expect(readManualDiscount(text, most)).toBe(amount)
 })

@@ -1,12 +1,10 @@
-import { Avatar } from '@/components/ui/Avatar'
+import { MemberAvatar } from '@/components/team/MemberAvatar'
 import { CheckRow } from '@/components/ui/form/CheckRow'
 import { Label } from '@/components/ui/Label'
 import { type QueryState, QueryView } from '@/components/ui/list/QueryView'
 import { Section } from '@/components/ui/screen/Section'
 import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import type { TeamMember } from '@/types/team'
-
-import { initialsOf } from './texts'
 
 interface ReceiversProps {
   query: QueryState<unknown>
@@ -23,7 +21,7 @@ export const Receivers = ({ query, members, chosenId, onChoose }: ReceiversProps
           key={member.id}
           role="radio"
           title={formatTeamMemberName(member)}
-          leading={<Avatar name={formatTeamMemberName(member)} initials={initialsOf(member)} />}
+          leading={<MemberAvatar member={member} />}
           isChecked={member.id === chosenId}
           onPress={() => onChoose(member.id)}
         />

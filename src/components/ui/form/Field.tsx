@@ -57,7 +57,11 @@ interface PressFieldProps extends FieldProps {
   /** What is chosen. */
   text?: string | null
   placeholder?: string
+  /** Before the text: a flag. */
+  leading?: ReactNode
   icon?: GlyphName
+  /** A word in place of the icon: "Change". */
+  action?: string
   disabled?: boolean
   onPress: () => void
 }
@@ -66,7 +70,9 @@ interface PressFieldProps extends FieldProps {
 export function PressField({
   text,
   placeholder = 'Select',
+  leading,
   icon = 'chevron-down',
+  action,
   disabled,
   onPress,
   ...field
@@ -80,10 +86,17 @@ export function PressField({
         onPress={onPress}
         style={[box, styles.pressable, disabled && styles.disabled]}
       >
+        {leading}
         <Label fill numberOfLines={1} tone={text ? 'plain' : 'muted'}>
           {text || placeholder}
         </Label>
-        <Icon name={icon} size={18} tone="muted" />
+        {action ? (
+          <Label kind="strong" tone="primary">
+            {action}
+          </Label>
+        ) : (
+          <Icon name={icon} size={18} tone="muted" />
+        )}
       </PressableOpacity>
     </Field>
   )

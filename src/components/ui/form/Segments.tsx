@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native'
 
+import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { RADIUS, SPACE, TOUCH_SIZE } from '@/constants/layout'
@@ -24,10 +25,12 @@ export function Segments<Value>({ choices, value, onChange }: SegmentsProps<Valu
           <PressableOpacity
             key={choice.label}
             accessibilityRole="tab"
+            accessibilityLabel={choice.label}
             aria-selected={isChosen}
             onPress={() => onChange(choice.value)}
             style={[styles.segment, isChosen && { backgroundColor: primary }]}
           >
+            {choice.icon && <Icon name={choice.icon} tone={isChosen ? 'onPrimary' : 'plain'} />}
             <Label kind="strong" center tone={isChosen ? 'onPrimary' : 'plain'}>
               {choice.label}
             </Label>

@@ -7,7 +7,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 import { type Binding, useBinding } from './binding'
 
-type RowProps = Pick<SettingRowProps, 'title' | 'subtitle' | 'icon' | 'leading' | 'disabled'>
+type RowProps = Pick<SettingRowProps, 'title' | 'subtitle' | 'note' | 'icon' | 'leading' | 'disabled'>
 
 /** The whole row is the switch. */
 export function SwitchRow({

@@ -18,7 +18,7 @@ import { SPACE } from '@/constants/layout'
 import { useIsOnline } from '@/hooks/useIsOnline'
 
 import { LoadFailed, type QueryState, Waiting } from './QueryView'
-import { SearchBox } from './SearchBox'
+import { SearchBox, type SearchBoxProps } from './SearchBox'
 
 type Absence = ComponentProps<typeof EmptyState>
 
@@ -30,6 +30,8 @@ export interface ListSearch<Row> {
   value?: string
   onChange?: (text: string) => void
   noMatch?: Absence
+  /** What else its field does: a return key, a scanner. */
+  field?: Partial<SearchBoxProps>
 }
 
 interface QueryListProps<Row> extends Pick<
@@ -43,7 +45,9 @@ interface QueryListProps<Row> extends Pick<
   /** Rows are recycled: one keeps no state of its own. */
   renderRow: (row: Row, index: number) => ReactElement | null
   empty: Absence
+  waitingText?: string
   failedTitle?: string
+  retryLabel?: string
   /** The rows come from the device alone, so that none offline means none. */
   isLocal?: boolean
   search?: ListSearch<Row>
@@ -71,7 +75,9 @@ export function QueryList<Row>({
   keyOf,
   renderRow,
   empty,
+  waitingText,
   failedTitle,
+  retryLabel,
   isLocal = !query,
   search,
   tools,
@@ -95,9 +101,11 @@ export function QueryList<Row>({
 
   function absence() {
     const hasData = Array.isArray(query?.data) ? query.data.length > 0 : Boolean(allRows?.length)
-    if (query?.isPending && !query.isError) return <Waiting />
+    if (query?.isPending && !query.isError) return <Waiting text={waitingText} />
     if (query && !hasData && (query.isError || (!isOnline && !isLocal))) {
-      return <LoadFailed title={failedTitle} error={query.error} onRetry={query.refetch} />
+      return (
+        <LoadFailed title={failedTitle} retryLabel={retryLabel} error={query.error} onRetry={query.refetch} />
+      )
     }
     if (!searched.trim()) return <EmptyState {...empty} />
     const subtitle = `Nothing matches "${searched.trim()}".`
@@ -121,6 +129,7 @@ export function QueryList<Row>({
                 placeholder={search.placeholder}
                 value={text}
                 onChangeText={search.onChange ?? setOwnText}
+                {...search.field}
               />
             )}
           </Column>

@@ -31,10 +31,16 @@ interface LoadFailedProps {
   onRetry: () => unknown
   error?: unknown
   title?: string
+  retryLabel?: string
 }
 
 /** Says whether the network is the reason. */
-export function LoadFailed({ onRetry, error, title = 'Could not load' }: LoadFailedProps) {
+export function LoadFailed({
+  onRetry,
+  error,
+  title = 'Could not load',
+  retryLabel = 'Try Again',
+}: LoadFailedProps) {
   const isOnline = useIsOnline()
   return (
     <EmptyState
@@ -44,7 +50,7 @@ export function LoadFailed({ onRetry, error, title = 'Could not load' }: LoadFai
         isOnline ? reasonOf(error) : 'Nothing is stored on this device. Connect to the network and try again.'
       }
       actionIcon="refresh"
-      actionLabel="Try Again"
+      actionLabel={retryLabel}
       onAction={onRetry}
     />
   )

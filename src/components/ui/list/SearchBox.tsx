@@ -1,15 +1,17 @@
-import { TextField } from '@/components/ui/form/TextField'
+import type { ReactNode } from 'react'
+
+import { TextField, type TextFieldProps } from '@/components/ui/form/TextField'
 import { Icon } from '@/components/ui/Icon'
 import { IconButton } from '@/components/ui/IconButton'
 
-interface SearchBoxProps {
+export interface SearchBoxProps extends TextFieldProps {
   value: string
   onChangeText: (text: string) => void
-  placeholder?: string
-  autoFocus?: boolean
+  /** At its right end: a bare icon button. */
+  action?: ReactNode
 }
 
-export function SearchBox({ placeholder = 'Search', ...input }: SearchBoxProps) {
+export function SearchBox({ placeholder = 'Search', action, ...input }: SearchBoxProps) {
   return (
     <TextField
       {...input}
@@ -19,15 +21,18 @@ export function SearchBox({ placeholder = 'Search', ...input }: SearchBoxProps) 
       returnKeyType="search"
       prefix={<Icon name="search" tone="muted" />}
       suffix={
-        input.value ? (
-          <IconButton
-            bare
-            icon="close-circle"
-            tone="muted"
-            label="Clear search"
-            onPress={() => input.onChangeText('')}
-          />
-        ) : null
+        <>
+          {input.value ? (
+            <IconButton
+              bare
+              icon="close-circle"
+              tone="muted"
+              label="Clear search"
+              onPress={() => input.onChangeText('')}
+            />
+          ) : null}
+          {action}
+        </>
       }
     />
   )

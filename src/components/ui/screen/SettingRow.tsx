@@ -11,10 +11,18 @@ import { selectionTick } from '@/services/platform/device/haptics'
 
 export interface SettingRowProps extends Pick<
   PressableProps,
-  'accessibilityRole' | 'accessibilityLabel' | 'aria-checked' | 'aria-expanded' | 'onLongPress'
+  | 'accessibilityRole'
+  | 'accessibilityLabel'
+  | 'aria-checked'
+  | 'aria-selected'
+  | 'aria-expanded'
+  | 'onLongPress'
+  | 'onPressIn'
 > {
   title: string
   subtitle?: string | null
+  /** Below the subtitle: a line with a colour of its own, a badge. */
+  note?: ReactNode
   /** At the right. A short one is never cut off. */
   value?: string | null
   icon?: GlyphName
@@ -35,6 +43,7 @@ export interface SettingRowProps extends Pick<
 export function SettingRow({
   title,
   subtitle,
+  note,
   value,
   icon,
   leading,
@@ -59,6 +68,7 @@ export function SettingRow({
             {subtitle}
           </Label>
         ) : null}
+        {note}
       </Column>
       {value ? (
         <Label figure style={styles.value}>

@@ -9,20 +9,27 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 import { ScreenHeader, type ScreenHeaderProps } from './ScreenHeader'
 
+export const MENU_WIDTH = 280
+
 interface SideDrawerProps extends Omit<ScreenHeaderProps, 'onBack'> {
   visible?: boolean
   onClose: () => unknown
+  /** Narrow, and at the left edge. */
+  isMenu?: boolean
   footer?: ReactNode
   children: ReactNode
 }
 
 /** A panel at the right edge; on a phone it takes the whole width. */
-export function SideDrawer({ visible = true, footer, children, ...header }: SideDrawerProps) {
+export function SideDrawer({ visible = true, isMenu, footer, children, ...header }: SideDrawerProps) {
   const { modalBackdrop, modalSurface } = usePalette()
   return (
     <ModalLayer visible={visible} onRequestClose={header.onClose} label={header.title}>
       <Backdrop color={modalBackdrop} onPress={header.onClose} />
-      <SafeAreaView accessibilityViewIsModal style={[styles.panel, { backgroundColor: modalSurface }]}>
+      <SafeAreaView
+        accessibilityViewIsModal
+        style={[styles.panel, isMenu && styles.menu, { backgroundColor: modalSurface }]}
+      >
         <ScreenHeader {...header} />
         <View style={styles.body}>{children}</View>
         {footer ? <Footer>{footer}</Footer> : null}
@@ -38,6 +45,7 @@ export function Footer({ children }: { children: ReactNode }) {
 
 const styles = StyleSheet.create({
   panel: { flex: 1, width: '100%', maxWidth: 440, alignSelf: 'flex-end' },
+  menu: { maxWidth: MENU_WIDTH, alignSelf: 'flex-start' },
   body: { flex: 1 },
   footer: { gap: SPACE.sm, paddingHorizontal: SPACE.lg, paddingVertical: SPACE.md, borderTopWidth: 1 },
 })

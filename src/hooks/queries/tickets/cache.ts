@@ -24,6 +24,12 @@ export function patchEveryList(patch: ListPatch): void {
   for (const [key, list] of cachedLists()) if (list) queryClient.setQueryData(key, patch(list, key))
 }
 
+/** One ticket, in every list that holds it and as a detail. */
+export function patchCachedCopies(id: string, change: (ticket: ListedTicket) => ListedTicket): void {
+  patchEveryList((list) => list.map((ticket) => (ticket.id === id ? change(ticket) : ticket)))
+  queryClient.setQueryData<ListedTicket>(tickets.detail(id), (ticket) => ticket && change(ticket))
+}
+
 /** With its lines, if any list has them. */
 export function findCachedTicket(id: string): ListedTicket | undefined {
   const versions = cachedLists().flatMap(([, list = []]) => list.filter((ticket) => ticket.id === id))

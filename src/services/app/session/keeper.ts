@@ -5,6 +5,7 @@ import { isAppRecoveryInFlight } from '@/services/app/recovery/run'
 import { expiresSoon } from '@/services/app/recovery/session'
 import { createOfflineSession } from '@/services/domain/auth/offline-session'
 import { teamService } from '@/services/domain/team-service'
+import { removePushToken, storePushToken } from '@/services/notifications/push-registration'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
@@ -214,9 +215,11 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
 
   async function endSession(): Promise<void> {
     await finishWork(current?.user.id)
+    await removePushToken()
     try {
       await endBackendSession()
     } catch (error) {
+      if (current) void storePushToken(current.user.id)
       await clockInAgain()
       throw error
     }

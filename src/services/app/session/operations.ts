@@ -9,9 +9,11 @@ import {
   createAuthRedirectUrl,
   createSessionFromDeepLink,
 } from '@/services/domain/auth/redirects'
+import { type CodePurpose, verifyMailedCode } from '@/services/domain/auth/mailed-codes'
 import { initializeUserDefaultUnits } from '@/services/domain/pos-service/default-units'
 import { requestAppleIdentityToken } from '@/services/platform/device/apple-sign-in'
 import { requestGoogleIdentityToken } from '@/services/platform/device/google-sign-in'
+import type { ToastHandle } from '@/services/platform/device/toast'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { messageOf } from '@/utils/errors'
@@ -26,10 +28,15 @@ function textOf(error: unknown): string {
   return messageOf(error, String(error))
 }
 
+const keepError = (error: unknown) => useAuthStore.getState().setError(textOf(error))
+
+let errorToast: ToastHandle | undefined
+
 export function handleError(error: unknown): void {
-  const message = textOf(error)
-  useAuthStore.getState().setError(message)
-  showToast(message, true, Colors.light.error)
+  keepError(error)
+  // A link arrives on two ways, and so does its refusal.
+  errorToast?.hide()
+  errorToast = showToast(textOf(error), true, Colors.light.error)
 }
 
 let running = 0
@@ -46,8 +53,9 @@ export async function whileLoading<Result>(work: () => Promise<Result>): Promise
 }
 
 export interface Operations {
-  /** The only operation that passes its failure on. */
+  /** These two pass their failure on: their forms tell it. */
   signIn: (email: string, password: string) => Promise<void>
+  verifyCode: (email: string, code: string, purpose: CodePurpose) => Promise<void>
   signUp: (
     email: string,
     password: string,
@@ -59,15 +67,17 @@ export interface Operations {
   setNewPassword: (password: string) => Promise<void>
   signInWithGoogle: () => Promise<void>
   signInWithApple: () => Promise<void>
-  createSessionFromUrl: (url: string) => Promise<void>
+  /** False when the address gave no session, after a word about the reason. */
+  createSessionFromUrl: (url: string) => Promise<boolean>
 }
 
 /** A new session reaches the screens through the events of the backend client; the operations wait for that. */
 export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => void): Operations {
-  /** Gives the failure, which the user has seen by then. */
+  /** Gives the failure, which is reported by then. */
   async function perform(
     progress: string | null,
     request: () => Promise<{ error: AuthError | null } | void>,
+    report = handleError,
   ): Promise<unknown> {
     const toast = progress ? showToast(progress) : null
     try {
@@ -77,7 +87,7 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
         await keeper.settle()
       })
     } catch (error) {
-      handleError(error)
+      report(error)
       return error
     } finally {
       toast?.hide()
@@ -92,10 +102,18 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
   return {
     async signIn(email, password) {
       countSignIn()
-      const failure = await perform('Signing in...', () =>
-        supabase.auth.signInWithPassword({ email, password }),
-      )
+      const request = () => supabase.auth.signInWithPassword({ email, password })
+      const failure = await perform('Signing in...', request, keepError)
       if (failure) throw failure
+    },
+
+    async verifyCode(email, code, purpose) {
+      const userId = await verifyMailedCode(email, code, purpose)
+      await keeper.settle()
+      const { user, error } = useAuthStore.getState()
+      // The register itself has refused the account.
+      if (user?.id !== userId) throw new Error(error ?? undefined)
+      if (purpose === 'recovery') useAuthStore.setState({ recoveringUserId: userId })
     },
 
     signUp: (email, password) =>
@@ -160,7 +178,13 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
 
     async createSessionFromUrl(url) {
       countSignIn()
-      await perform(null, () => createSessionFromDeepLink(url))
+      const failure = await perform(null, async () => {
+        const answer = await createSessionFromDeepLink(url)
+        if (answer.data.user && url.includes(AUTH_NEW_PASSWORD_CALLBACK_PATH))
+          useAuthStore.setState({ recoveringUserId: answer.data.user.id })
+        return answer
+      })
+      return !failure && useAuthStore.getState().user !== null
     },
   }
 }

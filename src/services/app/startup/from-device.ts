@@ -4,14 +4,7 @@ import type { TeamClockGateStatus } from '@/types/team'
 
 import { publishCatalogSnapshot } from '@/services/app/catalog-publication'
 import { hasValidatedStartupCache, readCachedCatalog } from './cache'
-import {
-  findLocationId,
-  loadTeam,
-  noteCatalog,
-  type StartupLoad,
-  takeCustomers,
-  takeProfile,
-} from './load'
+import { findLocationId, loadTeam, noteCatalog, type StartupLoad, takeCustomers, takeProfile } from './load'
 import { isStartupReady } from './rules'
 
 /**
@@ -52,7 +45,7 @@ export async function loadFromDevice(
     report('Priming cached data...', 7)
     publishCatalogSnapshot(catalog)
     noteCatalog(load, catalog.generation, 'cached')
-    const customers = await queryRecords('customers', 'user_id = ?', [userId], 'first_name')
+    const customers = await queryRecords('customers', 'location_id = ?', [locationId], 'first_name')
     takeCustomers(load, customers, locationId, 'cached')
 
     report('Loading cached team...', 8)

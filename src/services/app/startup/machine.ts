@@ -38,7 +38,7 @@ export interface StartupSurroundings {
   signInVersion: number
   /** The business profile comes first; there is nothing to load yet. */
   isOnboarding: boolean
-  /** The screen of a mailed link is open. It leads on by itself. */
+  /** The screen of a mailed link or code is open. It leads on by itself. */
   isFollowingLink: boolean
   isOnline: boolean
   /** A cover is on the screen: the start-up's own, or that of a change of location. */

@@ -231,7 +231,7 @@ describe('discounts and prices of a line', () => {
     expect(cart.getState().items[0]).toMatchObject({ manualDiscountAmount: undefined, totalPrice: 20 })
   })
 
-  test('the cart discount is at most what the lines come to, and stays when they shrink', () => {
+  test('the cart discount is at most what the lines come to, also when they shrink, and is whole again when they grow', () => {
     const cart = createCart()
     const { addItem, applyDiscount, updateItemQuantity } = cart.getState()
     addItem(chapati(), null, 3)
@@ -239,7 +239,21 @@ describe('discounts and prices of a line', () => {
     expect(cart.getState()).toMatchObject({ discountAmount: 30, total: 0 })
     applyDiscount(15)
     updateItemQuantity('V', 1)
-    expect(cart.getState()).toMatchObject({ discountAmount: 15, total: 0 })
+    expect(cart.getState()).toMatchObject({ discountAmount: 10, total: 0 })
+    updateItemQuantity('V', 4)
+    expect(cart.getState()).toMatchObject({ discountAmount: 15, total: 25 })
+  })
+
+  test.each(['percentage', 'variable_percentage'] as const)('a %s on the cart follows its lines', (type) => {
+    const cart = createCart()
+    const { addItem, applyPresetDiscount, clearCart, updateItemQuantity } = cart.getState()
+    addItem(chapati({ price: 5000 }))
+    applyPresetDiscount({ id: 'staff', name: 'Staff', type, amount: 10 })
+    updateItemQuantity('V', 4)
+    expect(cart.getState()).toMatchObject({ discountAmount: 2000, total: 18_000 })
+    clearCart()
+    addItem(chapati())
+    expect(cart.getState()).toMatchObject({ discount: null, discountAmount: 0, total: 10 })
   })
 })
 

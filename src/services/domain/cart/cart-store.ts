@@ -9,13 +9,20 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { AttachedCustomer, CartCustomer, CartLine, CartLineModifier, HeldTicket } from '@/types/cart'
+import type {
+  AttachedCustomer,
+  CartCustomer,
+  CartDiscount,
+  CartLine,
+  CartLineModifier,
+  HeldTicket,
+} from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
-import { noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
+import { discountAmountOf, noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
 import { createTicketActions, noTicket, type TicketActions } from './held-ticket'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
@@ -25,7 +32,7 @@ export const CART_CLEARED_EVENT = 'CART_CLEARED'
 export interface CartContents extends HeldTicket {
   /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
   items: CartLine[]
-  /** The cart discount, as money. */
+  /** What the cart discount takes off now. */
   discountAmount: number
   selectedCustomer: AttachedCustomer | null
   customerNote: string
@@ -33,6 +40,8 @@ export interface CartContents extends HeldTicket {
 }
 
 interface CartTotals {
+  /** What `discountAmount` is worked out from whenever the lines change. */
+  discount: CartDiscount | null
   /** To be collected: less all discounts, with additive taxes. */
   total: number
   /** Inclusive and additive taxes. */
@@ -57,6 +66,8 @@ interface CartActions {
   removeItemDiscount: (lineId: string) => void
   /** Money, at most what the lines come to. */
   applyDiscount: (amount: number) => void
+  /** A variable one comes with the value that was typed for it. */
+  applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
   setTaxRules: (taxRules: TaxRules) => void
@@ -73,6 +84,8 @@ const emptySale = {
   customerNote: '',
   ...noTicket,
 } satisfies Omit<CartContents, 'paymentMethod'>
+
+const moneyOff = (amount: number): CartDiscount | null => (amount > 0 ? { type: 'amount', amount } : null)
 
 const mayExceedStock = () => useCheckoutSettingsStore.getState().allowOutOfStockSales
 
@@ -93,13 +106,18 @@ export function createCart() {
     let taxRules = noTaxes
     let newTicketId: string | null = null
 
-    const change = (items: CartLine[], discountAmount = get().discountAmount) =>
-      set({ discountAmount, ...totalsOf(items, discountAmount, taxRules) })
+    function totalsFor(items: CartLine[], discount: CartDiscount | null) {
+      const discountAmount = discountAmountOf(items, discount)
+      return { discount, discountAmount, ...totalsOf(items, discountAmount, taxRules) }
+    }
+
+    const change = (items: CartLine[], discount = get().discount) => set(totalsFor(items, discount))
 
     function replace(changes: Partial<CartContents>) {
-      const { items, discountAmount } = { ...get(), ...changes }
+      const { items = get().items, discountAmount } = changes
+      const discount = discountAmount === undefined ? get().discount : moneyOff(discountAmount)
       newTicketId = null
-      set({ ...changes, ...totalsOf(items, discountAmount, taxRules) })
+      set({ ...changes, ...totalsFor(items, discount) })
     }
 
     const changeLine = (lineId: string, edit: (line: CartLine) => CartLine) => {
@@ -124,6 +142,7 @@ export function createCart() {
     return {
       ...emptySale,
       paymentMethod: 'Mobile Money',
+      discount: null,
       total: 0,
       taxTotal: 0,
       ...createTicketActions({ get, replace }),
@@ -183,7 +202,8 @@ export function createCart() {
       applyItemManualDiscount: (lineId, amount) =>
         changeLine(lineId, (line) => rules.withManualDiscount(line, amount)),
       removeItemDiscount: (lineId) => changeLine(lineId, rules.withoutDiscount),
-      applyDiscount: (amount) => change(get().items, Math.min(amount, subtotalOf(get().items))),
+      applyDiscount: (amount) => change(get().items, moneyOff(Math.min(amount, subtotalOf(get().items)))),
+      applyPresetDiscount: ({ id, name, type, amount }) => change(get().items, { id, name, type, amount }),
       setSelectedCustomer: (selectedCustomer) => set({ selectedCustomer }),
 
       clearCart() {

@@ -1,4 +1,5 @@
-import type { CartLine, CartLineTax } from '@/types/cart'
+import { calculateDiscountAmount } from '@/services/domain/discount-service/rules'
+import type { CartDiscount, CartLine, CartLineTax } from '@/types/cart'
 import type { Tax, TaxItem } from '@/types/tax'
 
 /** The taxes in force, and which items those for chosen items are charged on. */
@@ -54,6 +55,12 @@ export const withoutTaxes = (line: CartLine): CartLine => ({ ...line, taxDetails
 /** The lines together, after their own discounts and before the cart's. */
 export const subtotalOf = (lines: CartLine[]): number =>
   lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0)
+
+/** A percentage follows the lines, and no discount takes off more than they come to. */
+export function discountAmountOf(lines: CartLine[], discount: CartDiscount | null): number {
+  const subtotal = subtotalOf(lines)
+  return Math.min(calculateDiscountAmount(subtotal, discount), subtotal)
+}
 
 /** The cart discount is spread over the lines, so that it lowers their taxes. Nothing is rounded. */
 export function totalsOf(lines: CartLine[], discountAmount: number, rules: TaxRules) {

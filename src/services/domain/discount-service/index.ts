@@ -7,6 +7,7 @@ import {
 } from '@/services/domain/shared/copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Discount } from '@/types/catalog'
@@ -14,7 +15,7 @@ import type { Database } from '@/types/database'
 
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
-import { mayBeOnline, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
 
@@ -57,7 +58,7 @@ async function confirmUserId(): Promise<string> {
 export const discountService = {
   /** The active ones, newest first. */
   async getAllDiscounts(locationId?: string | null): Promise<Discount[]> {
-    const [isOnline, userId] = await Promise.all([mayBeOnline(), requireUserId()])
+    const [isOnline, userId] = await Promise.all([mayDeviceBeOnline(), requireUserId()])
     const scope = { userId, locationId: findLocationScope(locationId) }
     if (isOnline) {
       const { data, error } = await readAllPages(() =>
@@ -78,7 +79,7 @@ export const discountService = {
   },
 
   async getDiscountById(id: string): Promise<Discount | null> {
-    const [isOnline, userId] = await Promise.all([mayBeOnline(), requireUserId()])
+    const [isOnline, userId] = await Promise.all([mayDeviceBeOnline(), requireUserId()])
     if (isOnline) {
       const { data, error } = await supabase
         .from('pos_discounts')

@@ -3,6 +3,7 @@ import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 import { supabase } from '@/services/platform/supabase'
 import type { Location, LocationChanges, NewLocation } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
+import { createSingleFlight } from '@/utils/single-flight'
 
 function dataOf<Data>(answer: PostgrestSingleResponse<Data>, failure: string): Data {
   if (!answer.error) return answer.data
@@ -78,7 +79,7 @@ async function findOrCreateDefault(userId: string): Promise<Location> {
 }
 
 /** The start-up and a screen may both ask at once: two answers would be two default locations. */
-const pendingDefaults = new Map<string, Promise<Location>>()
+const pendingDefaults = createSingleFlight<Location>()
 
 /** The owner's places of business on the backend. Nothing of it works offline: the location store does. */
 export const LocationService = {
@@ -132,13 +133,10 @@ export const LocationService = {
     }),
 
   getOrCreateDefaultLocation(userId: string): Promise<Location> {
-    const pending =
-      pendingDefaults.get(userId) ??
-      logged('Failed to get or create default location:', () => findOrCreateDefault(userId)).finally(() =>
-        pendingDefaults.delete(userId),
-      )
-    pendingDefaults.set(userId, pending)
-    return pending
+    return pendingDefaults.run(
+      () => logged('Failed to get or create default location:', () => findOrCreateDefault(userId)),
+      userId,
+    )
   },
 
   setDefaultLocation: (locationId: string, userId: string): Promise<void> =>

@@ -1,12 +1,13 @@
 import { findLocationScope, logFailure } from '@/services/domain/shared/copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { mayDeviceBeOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
-import { forIdsInTurn, mayBeOnline, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { forIdsInTurn, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 
 // Groups
 
@@ -39,7 +40,7 @@ export const getModifierGroups = (
   logFailure('Error fetching modifier groups:', async () => {
     const userId = await requireUserId()
     const scope = { userId, includeInactive, locationId: findLocationScope(locationId) }
-    const fetched = (await mayBeOnline()) ? await fetchGroups(scope) : null
+    const fetched = (await mayDeviceBeOnline()) ? await fetchGroups(scope) : null
     return fetched ?? readLocalGroups(toCondition(scope))
   })
 
@@ -95,7 +96,7 @@ export async function getModifierGroupsForItems(
     const userId = itemIds.length > 0 ? await getCurrentUserId() : null
     if (!userId) return groupsOf
     const readCopies = () => readLocalGroupsOfItems(itemIds)
-    const found = (await mayBeOnline())
+    const found = (await mayDeviceBeOnline())
       ? await preferFetched(fetchGroupsOfItems(itemIds, userId), readCopies)
       : await readCopies()
     for (const { item_id, group } of found) {
@@ -130,7 +131,7 @@ export async function getItemIdsWithModifiers(): Promise<string[]> {
     if (!userId) return []
     const readCopies = () =>
       queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
-    const links = (await mayBeOnline())
+    const links = (await mayDeviceBeOnline())
       ? await preferFetched(fetchLinks(userId), readCopies)
       : await readCopies()
     return [...new Set(links.map(({ item_id }) => item_id))]

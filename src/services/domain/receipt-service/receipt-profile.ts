@@ -1,5 +1,6 @@
 import { getProfile } from '@/services/domain/profile-service'
 import { getCurrentUserId } from '@/services/platform/database/records'
+import { appEvents } from '@/services/platform/events'
 import type { BusinessProfile } from '@/types/profile'
 
 type ReceiptProfile = Partial<BusinessProfile>
@@ -18,7 +19,11 @@ const freshMs = 300_000
 
 let cached: { userId: string | null; profile: ReceiptProfile; storedAt: number } | undefined
 
-/** The business as receipts name it: read again after five minutes, and for another account at once. */
+appEvents.on('profile_updated', () => {
+  cached = undefined
+})
+
+/** The business as receipts name it: read again after five minutes, at once after a change or for another account. */
 export async function getCachedBusinessProfile(): Promise<ReceiptProfile> {
   const userId = await getCurrentUserId()
   if (cached?.userId === userId && Date.now() - cached.storedAt < freshMs) return cached.profile

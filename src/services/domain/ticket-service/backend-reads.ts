@@ -1,15 +1,11 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { forIdsInTurn, readAll } from '@/services/domain/shared/backend-reads'
+import { anyContains, quoted } from '@/services/domain/shared/filter-values'
 import { supabase } from '@/services/platform/supabase'
 import type { Ticket, TicketWithItems } from '@/types/ticket'
 
 import type { LocalFilter } from './local-tables'
 import { statusesOf, withLines } from './records'
-
-/** One value of the backend's filter syntax, whatever signs it holds. */
-const quoted = (value: string) => `"${value.replace(/[\\"]/g, '\\$&')}"`
-
-const containing = (text: string) => quoted(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
 
 /** Tickets with their names, in no order yet. The location is the filter's, else the current one. */
 export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; head?: boolean }) {
@@ -25,10 +21,7 @@ export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; 
   if (memberId) query = query.or(`assigned_to.eq.${quoted(memberId)},created_by.eq.${quoted(memberId)}`)
   if (dateFrom) query = query.gte('created_at', dateFrom)
   if (dateTo) query = query.lte('created_at', dateTo)
-  if (text) {
-    const columns = ['ticket_name', 'notes', 'customer_name']
-    query = query.or(columns.map((column) => `${column}.ilike.${containing(text)}`).join())
-  }
+  if (text) query = query.or(anyContains(['ticket_name', 'notes', 'customer_name'], text))
   return query
 }
 

@@ -1,5 +1,8 @@
 import type { Table } from './table'
 
+/** Of a payment. A query finds these by their index only when it asks for this very expression `= 1`. */
+export const awaitsMoney = "('pending' IN (lower(callback_status), lower(payment_status)))"
+
 export const salesTables: Table[] = [
   {
     name: 'customers',
@@ -94,6 +97,7 @@ export const salesTables: Table[] = [
       idx_payments_sync: 'sync_status',
       idx_payments_missing_links: 'missing_links',
       idx_payments_client_txn: 'client_txn_id',
+      idx_payments_awaits_money: awaitsMoney,
     },
   },
   // `payment_id` holds the local payment id as text.

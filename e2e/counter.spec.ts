@@ -1,0 +1,155 @@
+import { expect, test, type Locator, type Page } from '@playwright/test'
+
+import { itemButton } from './shop'
+import { openStockedShop } from './stocked-shop'
+import { expectNoSale, openCart, payCash, scan, sell, tapButton, tapItem } from './till'
+
+const soda = { name: 'Soda', price: 1000, stock: 10, barcode: '2000000010113' }
+const bread = { name: 'Bread', price: 2500, stock: 10 }
+
+async function openCounter(page: Page, wares = [soda, bread]) {
+  const shop = await openStockedShop(page, wares)
+  await shop.openRegister()
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+  return shop
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const goBack = (page: Page) => page.evaluate(() => history.back())
+
+/** Two taps on one spot, the second as soon as the first has brought up `next`. */
+async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
+  await target.click({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox())!
+  const centre = { x: x + width / 2, y: y + height / 2 }
+  await page.touchscreen.tap(centre.x, centre.y)
+  await next.waitFor()
+  await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
+}
+
+test('a scan is a scan wherever the focus is', async ({ page }) => {
+  const { read } = await openCounter(page)
+  await tapItem(page, 'Bread')
+  await scan(page, soda.barcode)
+  await expect(page.getByText('Soda added to cart')).toBeVisible()
+
+  const search = page.getByRole('textbox', { name: 'Search items' })
+  await search.fill('bre')
+  await scan(page, soda.barcode)
+  await expect(search).toHaveValue('')
+
+  await openCart(page)
+  await expect(button(page, /^Soda x2/)).toBeVisible()
+  await scan(page, soda.barcode)
+  await tapButton(page, 'Charge TZS 5,500.00')
+
+  // While the sale is being paid it adds nothing, and presses nothing.
+  await button(page, 'Cash').focus()
+  await scan(page, soda.barcode)
+  await tapButton(page, 'Cash')
+  await tapButton(page, 'New Sale')
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+
+  await scan(page, soda.barcode)
+  await openCart(page)
+  await payCash(page)
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 5500 }, { amount: 1000 }])
+})
+
+test('Enter on its own still presses the item that has the focus', async ({ page }) => {
+  await openCounter(page)
+  await tapItem(page, 'Bread')
+  await page.keyboard.press('Enter')
+  await openCart(page)
+  await expect(button(page, /^Bread x2/)).toBeVisible()
+})
+
+test.describe('with the build kept on the device', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('the register starts again without a network, and sells', async ({ page, context }) => {
+    const { read } = await openCounter(page)
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await context.setOffline(true)
+    await page.reload()
+    expect(await page.evaluate(() => crossOriginIsolated)).toBe(true)
+    await sell(page, 'Soda')
+    await context.setOffline(false)
+    await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }])
+  })
+})
+
+test('Back closes the topmost sheet, and after a payment it is "New Sale"', async ({ page }) => {
+  const { read } = await openCounter(page)
+  await page.getByRole('tab', { name: 'More' }).click()
+  await page.getByRole('tab', { name: 'Checkout' }).click()
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await tapButton(page, /^Soda x1/)
+  const editor = page.getByRole('dialog', { name: 'Soda' })
+  await tapButton(editor, 'Add discount')
+  await expect(page.getByText('Item Discount')).toBeVisible()
+
+  await goBack(page)
+  await expect(page.getByText('Item Discount')).toBeHidden()
+  await expect(editor).toBeVisible()
+  await goBack(page)
+  await expect(page.getByText('Unit price')).toBeHidden()
+
+  await tapButton(page, /^Charge /)
+  await expect(button(page, 'Cash')).toBeVisible()
+  await goBack(page)
+  await expect(button(page, 'Cash')).toBeHidden()
+
+  await openCart(page)
+  await payCash(page)
+  await expect(button(page, 'New Sale')).toBeVisible()
+  await goBack(page)
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+  await expectNoSale(page)
+  await sell(page, 'Bread')
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 2500 }])
+})
+
+test('the second tap of a double tap hits nothing', async ({ page }) => {
+  const { add, read, openRegister } = await openStockedShop(page, [soda])
+  const permissions = { pos: { read: true, update: true, charge_cart: true } }
+  const job_role_id = await add('job_roles', { name: 'Till', level: 50, permissions })
+  await add('team_members', { preferred_name: 'Juma', job_role_id, pin_code: '3333' })
+  await openRegister()
+  for (let digit = 0; digit < 4; digit++) await tapButton(page, '3')
+  await tapItem(page, 'Soda')
+  const clockOut = (await button(page, 'Clock Out').boundingBox())!
+  await openCart(page)
+
+  await doubleTap(page, button(page, /^Soda x1/), button(page, 'Remove Soda'))
+  await doubleTap(page, button(page, /^Save /), button(page, /^Charge /))
+  await doubleTap(page, button(page, /^Charge /), button(page, 'Cash'))
+  await doubleTap(page, button(page, 'Cash'), page.getByText('Payment Successful'))
+  await doubleTap(page, button(page, 'New Sale'), itemButton(page, 'Soda'), {
+    x: clockOut.x + 9,
+    y: clockOut.y + 9,
+  })
+
+  await expectNoSale(page)
+  await sell(page, 'Soda')
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
+  expect(await read('team_member_sessions', 'is_active')).toEqual([{ is_active: true }])
+})
+
+test('long names and a narrow tablet cut off no number', async ({ page }) => {
+  const name = 'Extra large family pack of whole grain breakfast biscuits with honey and nuts'
+  await page.setViewportSize({ width: 768, height: 1024 })
+  await openCounter(page, [soda, { name, price: 125_000, stock: 5 }])
+  await tapItem(page, name)
+
+  const isWhole = (text: Locator) =>
+    text.evaluate(
+      (shown) => shown.scrollWidth <= shown.clientWidth && shown.scrollHeight <= shown.clientHeight + 1,
+    )
+  expect(await isWhole(itemButton(page, name).getByText('TZS 125,000.00'))).toBe(true)
+  await expect(page.getByText('x1', { exact: true })).toBeInViewport({ ratio: 1 })
+  const search = await page.getByRole('textbox', { name: 'Search items' }).boundingBox()
+  const viewSwitch = await button(page, 'Show items as a list').boundingBox()
+  expect(search!.y).toBeGreaterThanOrEqual(viewSwitch!.y + viewSwitch!.height)
+})

@@ -1,0 +1,1 @@
+export { TableFloorManagement as default } from '@/components/tables/TableFloorManagement'

@@ -1,0 +1,1 @@
+export { AddVariation as default } from '@/components/item-editor/VariationRoutes'

@@ -1,0 +1,1 @@
+export { AdjustStock as default } from '@/components/stock/StockRoutes'

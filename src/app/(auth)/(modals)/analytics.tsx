@@ -1,0 +1,1 @@
+export { Analytics as default } from '@/components/reports/Analytics'

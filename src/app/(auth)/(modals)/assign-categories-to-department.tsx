@@ -1,0 +1,1 @@
+export { AssignCategoriesToDepartmentModal as default } from '@/components/departments/AssignToDepartment'

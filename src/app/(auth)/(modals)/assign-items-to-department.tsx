@@ -1,0 +1,1 @@
+export { AssignItemsToDepartmentModal as default } from '@/components/departments/AssignToDepartment'

@@ -1,0 +1,1 @@
+export { AssignItemsScreen as default } from '@/components/departments/AssignItemsModal'

@@ -1,0 +1,1 @@
+export { AssignTeamMembersToDepartmentModal as default } from '@/components/departments/AssignToDepartment'

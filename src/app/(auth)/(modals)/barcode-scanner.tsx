@@ -1,0 +1,1 @@
+export { BarcodeScanner as default } from '@/components/item-editor/BarcodeScanner'

@@ -1,0 +1,1 @@
+export { CategoryDetailsScreen as default } from '@/components/categories/CategoryDetailsScreen'

@@ -1,0 +1,1 @@
+export { ConnectPrinterScreen as default } from '@/components/printers/ConnectPrinterModal'

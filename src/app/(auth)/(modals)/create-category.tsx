@@ -1,0 +1,1 @@
+export { CreateCategory as default } from '@/components/categories/CategoryFormRoutes'

@@ -1,0 +1,1 @@
+export { CreateItem as default } from '@/components/item-editor/CreateItemModal'

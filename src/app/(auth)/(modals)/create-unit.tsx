@@ -1,0 +1,1 @@
+export { CreateUnitScreen as default } from '@/components/units/UnitRoutes'

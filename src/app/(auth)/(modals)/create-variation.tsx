@@ -1,0 +1,1 @@
+export { CreateVariation as default } from '@/components/item-editor/CreateVariation'

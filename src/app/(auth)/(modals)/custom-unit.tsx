@@ -1,0 +1,1 @@
+export { CustomUnitScreen as default } from '@/components/units/UnitRoutes'

@@ -1,0 +1,1 @@
+export { EditItem as default } from '@/components/item-editor/EditItemModal'

@@ -1,0 +1,1 @@
+export { EditStock as default } from '@/components/stock/StockRoutes'

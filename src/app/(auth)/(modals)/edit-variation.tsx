@@ -1,0 +1,1 @@
+export { EditVariation as default } from '@/components/item-editor/VariationRoutes'

@@ -1,0 +1,1 @@
+export { GeminiDescriptionScreen as default } from '@/components/item-editor/GeminiDescriptionModal'

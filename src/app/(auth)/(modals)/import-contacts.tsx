@@ -1,0 +1,1 @@
+export { ImportContactsScreen as default } from '@/components/customers/ImportContactsScreen'

@@ -1,0 +1,1 @@
+export { ManageStock as default } from '@/components/stock/StockRoutes'

@@ -1,0 +1,1 @@
+export { MobileMoneyScreen as default } from '@/components/payments/MobileMoneyModal'

@@ -1,0 +1,1 @@
+export { MobilePaymentScreen as default } from '@/components/payments/MobilePaymentScreen'

@@ -1,0 +1,1 @@
+export { MoveCategoryConfirmation as default } from '@/components/categories/CategoryMoveRoutes'

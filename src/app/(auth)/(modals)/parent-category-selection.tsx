@@ -1,0 +1,1 @@
+export { ParentCategorySelection as default } from '@/components/categories/CategoryMoveRoutes'

@@ -1,0 +1,1 @@
+export { PaymentSettingsScreen as default } from '@/components/payments/PaymentSettingsScreen'

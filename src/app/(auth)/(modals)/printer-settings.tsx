@@ -1,0 +1,1 @@
+export { PrinterSettingsScreen as default } from '@/components/printers/PrinterSettingsModal'

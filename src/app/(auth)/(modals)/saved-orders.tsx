@@ -1,0 +1,1 @@
+export { SavedOrdersScreen as default } from '@/components/tickets/SavedOrdersScreen'

@@ -1,0 +1,1 @@
+export { SelectPrinterScreen as default } from '@/components/printers/SelectPrinterScreen'

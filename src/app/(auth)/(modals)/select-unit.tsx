@@ -1,0 +1,1 @@
+export { SelectUnit as default } from '@/components/units/SelectUnit'

@@ -1,0 +1,1 @@
+export { ShortProfileScreen as default } from '@/components/profile/EditProfileScreen'

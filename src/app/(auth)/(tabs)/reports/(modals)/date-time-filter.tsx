@@ -1,0 +1,1 @@
+export { DateTimeFilterModal as default } from '@/components/reports/DateTimeFilterModal'

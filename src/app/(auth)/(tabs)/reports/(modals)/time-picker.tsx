@@ -1,0 +1,1 @@
+export { TimePickerModal as default } from '@/components/reports/TimePickerModal'

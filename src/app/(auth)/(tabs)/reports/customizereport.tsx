@@ -1,0 +1,1 @@
+export { CustomizeReportModal as default } from '@/components/reports/CustomizeReportModal'

@@ -1,0 +1,1 @@
+export { EmailReportsScreen as default } from '@/components/settings/EmailReportsScreen'

@@ -1,0 +1,1 @@
+export { PushNotification as default } from '@/components/notifications/PushNotification'

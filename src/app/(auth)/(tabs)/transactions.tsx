@@ -1,0 +1,1 @@
+export { TransactionsOld as default } from '@/components/transactions/TransactionsOld'

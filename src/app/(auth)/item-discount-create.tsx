@@ -1,0 +1,1 @@
+export { CreateDiscountScreen as default } from '@/components/discounts/DiscountRoutes'

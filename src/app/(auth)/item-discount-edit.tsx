@@ -1,0 +1,1 @@
+export { EditDiscountScreen as default } from '@/components/discounts/DiscountRoutes'

@@ -1,0 +1,1 @@
+export { ItemsTabLayout as default } from '@/components/discounts/ItemsTabLayout'

@@ -1,0 +1,1 @@
+export { DiscountScreen as default } from '@/components/discounts/DiscountScreen'

@@ -1,0 +1,1 @@
+export { SignUpWithEmail as default } from '@/components/auth/SignUpWithEmail'

@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import { useIsTopmost } from '@/components/ui/layers'
+
+import type { HardwareScansProps } from './HardwareScans'
+
+/** Keys further apart than this are not of one code. */
+const PAUSE_MS = 500
+
+/**
+ * Hears a scanner while no field is being typed in, and keeps its Enter from the button that has the focus. Under a
+ * modal the code is dropped: the sale that is being paid must not grow.
+ */
+export function HardwareScans({ onScan }: HardwareScansProps) {
+  const isTopmost = useIsTopmost()
+  const hear = useEffectEvent((code: string) => isTopmost && code && onScan(code))
+
+  useEffect(() => {
+    let code = ''
+    let lastKeyAt = -Infinity
+    const onKey = (event: KeyboardEvent) => {
+      const { key, target, timeStamp } = event
+      const isTyping = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+      if (isTyping || event.ctrlKey || event.metaKey || (key.length > 1 && key !== 'Enter')) return
+
+      const isPress = key === 'Enter' || key === ' '
+      if (timeStamp - lastKeyAt > PAUSE_MS) {
+        code = ''
+        // On its own it comes from a person at the keyboard.
+        if (isPress) return
+      }
+      lastKeyAt = timeStamp
+      if (isPress) {
+        event.preventDefault()
+        event.stopPropagation()
+      }
+      if (key === 'Enter') hear(code)
+      code = key === 'Enter' ? '' : code + key
+    }
+    document.addEventListener('keydown', onKey, { capture: true })
+    return () => document.removeEventListener('keydown', onKey, { capture: true })
+  }, [])
+
+  return null
+}

@@ -1,0 +1,8 @@
+/** What this app is called in the activity feed and in the broadcasts of administrators. */
+export const THIS_APP = 'zolva-point-of-sale'
+export const ADMIN_APP = 'dunox-admin'
+
+export const DEFAULT_CHANNEL = 'default'
+
+/** Milliseconds of waiting and vibrating in turn. */
+export const VIBRATION_PATTERNS = { short: [0, 200], long: [0, 600, 200, 600] }

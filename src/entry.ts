@@ -1,0 +1,3 @@
+// In a browser the layouts are fetched after the router has begun to listen, and Back must be heard before it.
+import '@/services/platform/device/back'
+import 'expo-router/entry'

@@ -1,0 +1,112 @@
+import { notifyManager, skipToken, useIsMutating, useQuery, type UseQueryResult } from '@tanstack/react-query'
+import { useEffect, useSyncExternalStore } from 'react'
+
+import { expenseService } from '@/services/domain/expense-service'
+import { summarize } from '@/services/domain/expense-service/figures'
+import { queryClient } from '@/services/platform/query-client'
+import { useAppStore } from '@/store/useAppStore'
+import { useExpenseStore } from '@/store/useExpenseStore'
+import { useCurrentLocation } from '@/store/useLocationStore'
+import type { ExpenseFilter, NewExpensePayment } from '@/types/expense'
+
+const BILL_LISTS = ['expenses', 'expenses'] as const
+
+export const expenseKeys = {
+  all: ['expenses'] as const,
+  categories: () => ['expenses', 'categories'] as const,
+  vendors: (profileId = '', locationId = '') => ['expenses', 'vendors', profileId, locationId] as const,
+  vendor: (id = '') => ['expenses', 'vendor', id] as const,
+  expenses: (profileId = '', locationId = '', filter: ExpenseFilter = 'all') =>
+    [...BILL_LISTS, profileId, locationId, filter] as const,
+  expense: (id = '') => ['expenses', 'expense', id] as const,
+  payments: (expenseId = '') => ['expenses', 'payments', expenseId] as const,
+  summary: (profileId = '', locationId = '') => ['expenses', 'summary', profileId, locationId] as const,
+}
+
+const { setExpenses, setVendors, setExpensePayments } = useExpenseStore.getState()
+
+function useScope() {
+  const profileId = useAppStore((state) => state.userProfile?.id) ?? ''
+  const locationId = useCurrentLocation()?.id ?? ''
+  return { profileId, locationId, isKnown: Boolean(profileId && locationId) }
+}
+
+/** The store follows what is shown, not what arrives: a late answer for another filter or location changes nothing. */
+function useMirror<Rows>(query: UseQueryResult<Rows>, keep: (rows: Rows) => void) {
+  const { data } = query
+  useEffect(() => {
+    if (data) keep(data)
+  }, [data, keep])
+  return query
+}
+
+export function useExpenses(filter: ExpenseFilter = 'all') {
+  const { profileId, locationId, isKnown } = useScope()
+  const query = useQuery({
+    queryKey: expenseKeys.expenses(profileId, locationId, filter),
+    queryFn: () => (isKnown ? expenseService.getExpenses(profileId, locationId, filter) : []),
+    enabled: isKnown,
+  })
+  return useMirror(query, setExpenses)
+}
+
+export function useVendors() {
+  const { profileId, locationId, isKnown } = useScope()
+  const query = useQuery({
+    queryKey: expenseKeys.vendors(profileId, locationId),
+    queryFn: () => (isKnown ? expenseService.getVendors(profileId, locationId) : []),
+    enabled: isKnown,
+  })
+  return useMirror(query, setVendors)
+}
+
+export function useExpenseSummary() {
+  const { profileId, locationId, isKnown } = useScope()
+  return useQuery({
+    queryKey: expenseKeys.summary(profileId, locationId),
+    queryFn: () => (isKnown ? expenseService.getExpenseSummary(profileId, locationId) : summarize([])),
+    enabled: isKnown,
+  })
+}
+
+export const useExpenseCategories = () =>
+  useQuery({
+    queryKey: expenseKeys.categories(),
+    queryFn: expenseService.getExpenseCategories,
+    staleTime: 300_000,
+  })
+
+export const useExpense = (id?: string) =>
+  useQuery({
+    queryKey: expenseKeys.expense(id),
+    queryFn: id ? () => expenseService.getExpense(id) : skipToken,
+  })
+
+export const useVendor = (id?: string) =>
+  useQuery({ queryKey: expenseKeys.vendor(id), queryFn: id ? () => expenseService.getVendor(id) : skipToken })
+
+export function useExpensePayments(expenseId?: string) {
+  const query = useQuery({
+    queryKey: expenseKeys.payments(expenseId),
+    queryFn: () => (expenseId ? expenseService.getExpensePayments(expenseId) : []),
+    enabled: Boolean(expenseId),
+  })
+  return useMirror(query, setExpensePayments)
+}
+
+const cache = queryClient.getQueryCache()
+const followCache = (onChange: () => void) => cache.subscribe(notifyManager.batchCalls(onChange))
+const isListOutdated = () =>
+  cache.findAll({ queryKey: BILL_LISTS, type: 'active' }).some(({ state }) => state.isInvalidated)
+
+/**
+ * True from the sending of a payment, whatever comes of it, until the bills have been read again. What remains to be
+ * paid is not known meanwhile, so the actions that pay rest.
+ */
+export function useIsBillOutdated(expenseId: string): boolean {
+  const paymentsUnderWay = useIsMutating({
+    predicate: ({ state }) =>
+      (state.variables as Partial<NewExpensePayment> | undefined)?.expense_id === expenseId,
+  })
+  return useSyncExternalStore(followCache, isListOutdated) || paymentsUnderWay > 0
+}

@@ -1,0 +1,63 @@
+import {
+  createFloor,
+  deleteFloor,
+  getFloors,
+  getFloorsWithCounts,
+  updateFloor,
+} from '@/services/domain/table-service/floors'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import type { Floor, FloorWithCount } from '@/types/table'
+
+import { useCatalogScope } from './catalog-list'
+import { useFloorPlanList } from './floor-plan-list'
+import { type Change, useWrite } from './useWrite'
+
+const { floors, tables } = queryKeys
+
+interface FloorsOptions {
+  includeInactive?: boolean
+  /** Gives each floor its `tableCount`. */
+  withCounts?: boolean
+  locationId?: string | null
+  enabled?: boolean
+}
+
+export function useFloors(options: FloorsOptions = {}) {
+  const { includeInactive = false, withCounts = false, enabled = true } = options
+  const { locationId } = useCatalogScope(options.locationId)
+  return useFloorPlanList<Floor & Partial<FloorWithCount>>(
+    floors.list({ includeInactive, withCounts, locationId }),
+    () => (withCounts ? getFloorsWithCounts : getFloors)(includeInactive, locationId),
+    enabled,
+  )
+}
+
+export const useCreateFloor = () =>
+  useWrite({
+    write: createFloor,
+    refresh: [floors.all()],
+    success: 'Floor created',
+    failure: 'Failed to create floor',
+  })
+
+export const useUpdateFloor = () =>
+  useWrite({
+    write: ({ id, data }: Change<typeof updateFloor>) => updateFloor(id, data),
+    isRepeatable: true,
+    onDone: (floor) => queryClient.setQueryData(floors.detail(floor.id), floor),
+    refresh: [floors.all()],
+    success: 'Floor updated',
+    failure: 'Failed to update floor',
+  })
+
+export const useDeleteFloor = () =>
+  useWrite({
+    // A delete that fails half-way has moved the tables, too.
+    write: (id: string) =>
+      deleteFloor(id).finally(() => void queryClient.invalidateQueries({ queryKey: tables.all() })),
+    isRepeatable: true,
+    refresh: [floors.all()],
+    success: 'Floor deleted',
+    failure: 'Failed to delete floor',
+  })

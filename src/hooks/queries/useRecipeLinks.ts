@@ -1,0 +1,54 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+
+import { followRecipes, loadRecipes } from '@/services/domain/pos-service/costed-recipes'
+import {
+  normalizeRecipeSelections,
+  type RecipeSelection,
+  variationToRecipeSelections,
+} from '@/services/domain/pos-service/recipe-cost'
+import { findRecipe, getVariationRecipes } from '@/services/domain/pos-service/recipes'
+import { queryKeys } from '@/services/platform/query-keys'
+import { useAuthStore } from '@/store/useAuthStore'
+import type { VariationDraft } from '@/types/variation-draft'
+
+/** The recipes that can be linked, kept current while the caller is mounted. */
+export function useCostedRecipes() {
+  const userId = useAuthStore((state) => state.user?.id)
+  const query = useQuery({
+    queryKey: queryKeys.variations.linkableRecipes(userId),
+    queryFn: () => loadRecipes(userId!),
+    enabled: Boolean(userId),
+    retry: false,
+  })
+  const { refetch } = query
+  useEffect(() => (userId ? followRecipes(userId, refetch) : undefined), [userId, refetch])
+  return query
+}
+
+/** Absent while it is not known. */
+export const useRecipe = (id?: string | null) =>
+  useQuery({
+    queryKey: queryKeys.variations.recipe(id),
+    queryFn: () => findRecipe(id!),
+    enabled: Boolean(id),
+  }).data
+
+/**
+ * What a variation is made of: what the user has made of it, else what the backend has. Null while that is not known,
+ * which is not the same as nothing.
+ */
+export function useRecipeLinks(variation: VariationDraft): RecipeSelection[] | null {
+  const isOwn = Boolean(variation.isNew || variation.hasRecipeChanges)
+  const stored = useQuery({
+    queryKey: queryKeys.variations.recipeLinks(variation.id),
+    queryFn: () => getVariationRecipes(variation.id),
+    enabled: !isOwn,
+    // The item's save changes them: an earlier answer must not be shown.
+    gcTime: 0,
+  })
+  const read = isOwn ? undefined : stored.data
+  const recipes = read ?? variation.recipes
+  if (!recipes || !(isOwn || read || recipes.length)) return null
+  return normalizeRecipeSelections(variationToRecipeSelections({ recipes }))
+}

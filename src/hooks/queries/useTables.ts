@@ -1,0 +1,86 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { useOnReconnect } from '@/hooks/useOnReconnect'
+import {
+  createTable,
+  deleteTable,
+  getTables,
+  getTablesWithStatus,
+  updateTable,
+  updateTableStatus,
+} from '@/services/domain/table-service/tables'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import type { ManualTableStatus } from '@/types/table'
+
+import { useCatalogScope } from './catalog-list'
+import { useFloorPlanList } from './floor-plan-list'
+import { type Change, useWrite } from './useWrite'
+
+const { floors, tables } = queryKeys
+
+interface Options {
+  locationId?: string | null
+  enabled?: boolean
+}
+
+/** With the status that is stored. */
+export function useTables(options: Options & { includeInactive?: boolean; floorId?: string | null } = {}) {
+  const { includeInactive = false, floorId, enabled = true } = options
+  const { locationId } = useCatalogScope(options.locationId)
+  return useFloorPlanList(
+    tables.list({ includeInactive, floorId: floorId || 'all', locationId }),
+    () => getTables(includeInactive, floorId, locationId),
+    enabled,
+  )
+}
+
+/** "occupied" where an open ticket sits. Polled only with a `refetchInterval`. */
+export function useTablesWithStatus(options: Options & { refetchInterval?: number } = {}) {
+  const { enabled = true, refetchInterval = false } = options
+  const { locationId } = useCatalogScope(options.locationId)
+  const query = useQuery({
+    ...queryConfigs.realtime,
+    queryKey: tables.withStatus(locationId),
+    queryFn: () => getTablesWithStatus(locationId),
+    enabled,
+    refetchInterval,
+  })
+  useOnReconnect(() => enabled && query.refetch())
+  return query
+}
+
+export const useCreateTable = () =>
+  useWrite({
+    write: createTable,
+    refresh: [tables.all(), floors.all()],
+    success: 'Table created',
+    failure: 'Failed to create table',
+  })
+
+export const useUpdateTable = () =>
+  useWrite({
+    write: ({ id, data }: Change<typeof updateTable>) => updateTable(id, data),
+    isRepeatable: true,
+    onDone: (table) => queryClient.setQueryData(tables.detail(table.id), table),
+    refresh: [tables.all()],
+    success: 'Table updated',
+    failure: 'Failed to update table',
+  })
+
+export const useUpdateTableStatus = () =>
+  useWrite({
+    write: ({ id, status }: { id: string; status: ManualTableStatus }) => updateTableStatus(id, status),
+    isRepeatable: true,
+    refresh: [tables.all()],
+    failure: 'Failed to update table status',
+  })
+
+export const useDeleteTable = () =>
+  useWrite({
+    write: deleteTable,
+    isRepeatable: true,
+    refresh: [tables.all(), floors.all()],
+    success: 'Table deleted',
+    failure: 'Failed to delete table',
+  })

@@ -1,0 +1,101 @@
+import { decidePosPolicyAtReady, preparePosPolicy } from '@/services/app/pos-policy-service/checks'
+import { locationService } from '@/services/domain/location-service'
+import {
+  getProfile,
+  initializeNewUser,
+  type ProfileChanges,
+  updateProfile,
+} from '@/services/domain/profile-service'
+import { teamService } from '@/services/domain/team-service'
+import { appEvents } from '@/services/platform/events'
+import { mayBeOnline } from '@/services/platform/online'
+import { findSignedInUser } from '@/services/platform/push-pending'
+import { queryClient } from '@/services/platform/query-client'
+import { supabase } from '@/services/platform/supabase'
+import { useAppStore } from '@/store/useAppStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import type { BusinessProfile } from '@/types/profile'
+
+// The steps of the profile wizard. Each can be repeated after a failure.
+
+/** Every account has a row from its sign-up on, empty at first. */
+export const hasBusiness = (profile: BusinessProfile | null): boolean =>
+  Boolean(profile?.username || profile?.business_name)
+
+/** Throws unless it is known: a business that could not be read would be overwritten as a new one. */
+export async function readProfileForSetup(userId: string): Promise<BusinessProfile | null> {
+  const known = await getProfile(userId)
+  if (hasBusiness(known)) return known
+  // Without a session the backend would answer that there is no row.
+  if ((await findSignedInUser()) !== userId) throw new Error('User not authenticated')
+  const { data, error } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
+  if (error) throw error
+  return data
+}
+
+export interface BusinessSetup {
+  profile: BusinessProfile
+  /** Of a new business; another goes on at its current location. */
+  locationId?: string
+}
+
+/** Gives the id of the first location. */
+async function foundBusiness(userId: string, ownerPasscode: string): Promise<string> {
+  const location = await locationService.getOrCreateDefaultLocation(userId)
+  const { setLocations, setCurrentLocation } = useLocationStore.getState()
+  setLocations([location])
+  setCurrentLocation(location)
+  if (!(await teamService.ensureOwnerTeamMember(ownerPasscode))) {
+    throw new Error('Failed to create your owner team profile. Please check your connection and try again.')
+  }
+  // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
+  await teamService.getTeamMembers(location.id)
+  return location.id
+}
+
+/** A passcode makes it a new business, which also gets its location and its owner's team member. */
+export async function saveBusiness(
+  userId: string,
+  record: ProfileChanges,
+  ownerPasscode: string | null,
+): Promise<BusinessSetup> {
+  const saved = await (ownerPasscode === null ? updateProfile : initializeNewUser)(userId, record)
+  if (!saved) throw new Error('Failed to update profile')
+  const locationId = ownerPasscode === null ? undefined : await foundBusiness(userId, ownerPasscode)
+
+  // Only now: a complete profile in the store is what lets the user past the wizard.
+  const now = new Date().toISOString()
+  const stamps = { created_at: saved.created_at ?? now, updated_at: now }
+  const profile = { ...saved, ...record, ...stamps, id: userId } as BusinessProfile
+  useAppStore.getState().setUserProfile(profile)
+  queryClient.setQueryData(['profile', userId], profile)
+  return { profile, locationId }
+}
+
+/** The wizard loads the register's data itself: meanwhile the start-up begins no load of its own. */
+export function beginSetupLoad({ profile }: BusinessSetup): void {
+  useAppStore.getState().setIsOnboardingLoading(true)
+  const flags = { completedOnboarding: false, onboardingLoading: true }
+  appEvents.emit('profile_updated', { timestamp: Date.now(), profile, ...flags })
+}
+
+/** Runs beneath the cover, in place of the start-up: until its first decision a register refuses every sale. */
+export async function decideSetupPolicy({ profile, locationId }: BusinessSetup): Promise<void> {
+  const scene = { userId: profile.id, isOnline: await mayBeOnline(), initState: 'ready' } as const
+  await preparePosPolicy({ ...scene, locationId })
+  await decidePosPolicyAtReady(scene, false)
+}
+
+export const abandonSetupLoad = (): void => useAppStore.getState().setIsOnboardingLoading(false)
+
+export function finishSetup({ profile }: BusinessSetup): void {
+  const { setIsOnboardingLoading, setHasCompletedOnboarding } = useAppStore.getState()
+  setIsOnboardingLoading(false)
+  setHasCompletedOnboarding(true)
+  appEvents.emit('profile_updated', { timestamp: Date.now(), profile, completedOnboarding: true })
+  appEvents.emit('app_initialization_complete', {
+    userId: profile.id,
+    timestamp: Date.now(),
+    isResumeRecovery: false,
+  })
+}

@@ -1,0 +1,193 @@
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+
+import { type Shop, signInToShop } from '@test/shop'
+import { shareTemplate } from '@/services/domain/item-import/template'
+import { offerFile, pickFile, sharedFiles } from '@/services/platform/device/files.node'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
+import { supabase } from '@/services/platform/supabase'
+import { writeWorkbook } from '@/services/platform/workbook'
+import type { CatalogItem } from '@/types/catalog'
+
+import { catchUpCatalog } from './catalog-catch-up'
+import { clearCatalogFetchCounters, getCatalogFetchCounters } from './catalog-snapshot-service'
+import { subscribeToCatalogChanges } from './feeds/catalog'
+import { importItems } from './item-import'
+
+let shop: Shop
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+  shop = await signInToShop()
+})
+afterEach(async () => {
+  await goOnline()
+  queryClient.clear()
+})
+afterAll(async () => {
+  await supabase.realtime.disconnect()
+  await supabase.auth.signOut({ scope: 'local' })
+})
+
+const csv = (...lines: string[]) =>
+  ['item_name,item_price,item_category,item_department', ...lines].join('\n')
+
+async function run(content: string | Uint8Array, { name = 'items.csv', overwrite = false } = {}) {
+  offerFile(name, content)
+  return importItems({ file: (await pickFile())!, overwrite })
+}
+
+const add = (table: string, row: object) => shop.add(table, { location_id: shop.locationId, ...row })
+const namesIn = async (table: string) =>
+  (await shop.read(table, { is_active: true })).map(({ name }) => name).sort()
+const shownItems = () =>
+  queryClient.getQueryData<CatalogItem[]>(
+    queryKeys.items.list({ includeInactive: false, locationId: shop.locationId }),
+  )
+
+test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format) => {
+  await shareTemplate(format)
+  const { name, content } = sharedFiles.pop()!
+  expect(name).toBe(`items_template.${format}`)
+  expect(await run(content, { name })).toEqual({
+    ...{ success: 1, failed: 0, total: 1, failedItems: [], categoriesCreated: 1, departmentsCreated: 1 },
+  })
+
+  const [[category], [department]] = [
+    await shop.read('pos_categories', { name: 'Beverages' }),
+    await shop.read('pos_departments', { name: 'Bar' }),
+  ]
+  const [item] = shownItems()!
+  expect(item).toMatchObject({
+    name: 'Sample Item',
+    price: 1000,
+    category_id: category.id,
+    department_id: department.id,
+  })
+  expect([...item!.variations!].sort((one, other) => one.price - other.price)).toMatchObject([
+    { name: 'Small', price: 800, barcode: '1234567890121', stock_quantity: 10, is_default: true },
+    { name: 'Regular', price: 1000, barcode: '1234567890122', stock_quantity: 15, track_stock: true },
+    { name: 'Large', price: 1500, barcode: '1234567890123', stock_quantity: 8, is_default: false },
+  ])
+})
+
+test('names are matched over the whole tree, the top level first, and a new one is created once', async () => {
+  const food = await add('pos_categories', { name: 'Food', is_active: false })
+  const soups = await add('pos_categories', { name: 'Soups', parent_id: food })
+  await add('pos_categories', { name: 'food', parent_id: soups })
+  const results = await run(csv('A,1,FOOD', 'B,1,soups', 'C,1,Drinks,Pool', 'D,1, drinks ,pool'))
+
+  expect(results).toMatchObject({ success: 4, categoriesCreated: 1, departmentsCreated: 1 })
+  const [drinks] = await shop.read('pos_categories', { name: 'Drinks' })
+  const stored = Object.fromEntries(
+    (await shop.read('pos_items')).map((item) => [item.name, item.category_id]),
+  )
+  expect(stored).toEqual({ A: food, B: soups, C: drinks.id, D: drinks.id })
+})
+
+test('failed rows are told in order, and a refused category costs no item', async () => {
+  await failNext(shop.userId, 'POST', 'pos_items')
+  await failNext(shop.userId, 'POST', 'pos_categories')
+  expect(await run(csv('Refused,1', '', 'Tea,free', 'Soda,2,Drinks', ''))).toMatchObject({
+    ...{ success: 1, failed: 3, total: 4, categoriesCreated: 0 },
+    failedItems: [{ name: 'Refused' }, { name: 'Row 3', reason: 'Missing item name' }, { name: 'Tea' }],
+  })
+  expect(await shop.read('pos_items')).toMatchObject([{ name: 'Soda', category_id: null }])
+})
+
+test('overwrite replaces the items of this location only', async () => {
+  await add('pos_items', { name: 'Old' })
+  await add('pos_items', {
+    name: 'Elsewhere',
+    location_id: await shop.add('pos_locations', { name: 'Port' }),
+  })
+  await run(csv('New,1'), { overwrite: true })
+  expect(await namesIn('pos_items')).toEqual(['Elsewhere', 'New'])
+})
+
+describe('with overwrite on, nothing changes after', () => {
+  const good = csv('New,1,Drinks')
+  const failing = (method: string, table: string) => () => failNext(shop.userId, method, table)
+  const cutOff = async () =>
+    (await writeWorkbook([{ name: 'Items', rows: [['item_name'], ['New']] }])).slice(0, 2000)
+
+  test.each<{
+    why: string
+    content?: () => Promise<Uint8Array> | string
+    name?: string
+    arrange?: () => unknown
+    message?: string
+  }>([
+    { why: 'an empty file', content: () => '', message: 'contains no item rows' },
+    { why: 'an empty workbook file', content: () => '', name: 'a.xlsx', message: 'contains no item rows' },
+    { why: 'a header alone', content: () => csv(''), message: 'contains no item rows' },
+    { why: 'no usable row', content: () => csv(',1', 'Tea,-1'), message: 'Row 2: Missing item name' },
+    { why: 'other columns', content: () => 'name,price\nTea,1', message: 'no "item_name" column' },
+    { why: 'a broken workbook', content: cutOff, name: 'a.xlsx', message: 'could not be read' },
+    { why: 'too many bytes', content: () => csv('x'.repeat(6e6)), message: 'larger than 5 MB' },
+    { why: 'too many rows', content: () => csv('Tea,1\n'.repeat(10_001)), message: 'more than 10,000 rows' },
+    { why: 'unreadable categories', arrange: failing('GET', 'pos_categories') },
+    { why: 'unreadable departments', arrange: failing('GET', 'pos_departments') },
+    { why: 'unreadable items', arrange: failing('GET', 'pos_items') },
+    {
+      why: 'a refused clearing',
+      arrange: failing('PATCH', 'pos_items'),
+      message: 'Could not clear existing items',
+    },
+    { why: 'no connection', arrange: goOffline, message: 'No connection' },
+  ])('$why', async ({ content = () => good, name, arrange, message = '' }) => {
+    await add('pos_items', { name: 'Old' })
+    await arrange?.()
+    await expect(run(await content(), { name, overwrite: true })).rejects.toMatchObject({
+      message: expect.stringContaining(message),
+    })
+    await goOnline()
+    expect(await namesIn('pos_items')).toEqual(['Old'])
+    expect(await shop.read('pos_categories', { name: 'Drinks' })).toEqual([])
+  })
+})
+
+test('a lost answer stores its item once; without a connection the rest fail at once', async () => {
+  const send = globalThis.fetch
+  const tried: string[] = []
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+    if (options?.method !== 'POST' || !String(address).includes('/pos_items')) return send(address, options)
+    const { name } = JSON.parse(String(options.body))
+    const isFirst = tried.push(name) === 1
+    const answer = name === 'Lost' && (await send(address, options))
+    if (!answer || isFirst) throw new TypeError('Network request failed')
+    return answer
+  })
+  const reason = 'No connection. Check your network and try again.'
+  expect(await run(csv('Lost,1', 'Cut,1', 'Never,1'))).toMatchObject({
+    success: 1,
+    failedItems: [
+      { name: 'Cut', reason },
+      { name: 'Never', reason },
+    ],
+  })
+  expect(tried).not.toContain('Never')
+  expect(shownItems()).toMatchObject([{ name: 'Lost', variations: [{ name: 'Regular' }] }])
+})
+
+test('many rows tell their progress and cost one catalog read; no second run starts meanwhile', async () => {
+  const unsubscribe = subscribeToCatalogChanges(shop)
+  await catchUpCatalog(shop.userId, shop.locationId)
+  clearCatalogFetchCounters()
+  offerFile(
+    'items.csv',
+    csv(...Array.from({ length: 100 }, (_, index) => `Item ${index},1,Shelf ${index % 5}`)),
+  )
+  const request = { file: (await pickFile())!, overwrite: false, onProgress: jest.fn() }
+
+  const running = importItems(request)
+  await expect(importItems(request)).rejects.toThrow('Another import is still running.')
+  await running
+  expect(request.onProgress).toHaveBeenCalledWith({ done: 50, total: 100 })
+  expect(shownItems()).toHaveLength(100)
+
+  // Outlasts the hold, and makes any read that the feed still owes.
+  await catchUpCatalog(shop.userId, shop.locationId)
+  expect(getCatalogFetchCounters().started).toBe(1)
+  unsubscribe()
+})

@@ -1,0 +1,64 @@
+import { readImportFile } from '@/services/domain/item-import/import-file'
+import { listActiveItemIds, readCategories, readDepartments } from '@/services/domain/item-import/library'
+import { type ImportProgress, type ImportResults, storeRows } from '@/services/domain/item-import/store-rows'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { softDeleteItemsBulk } from '@/services/domain/pos-service/item-changes'
+import { isOnline } from '@/services/platform/online'
+import { supabase } from '@/services/platform/supabase'
+import type { PickedFile } from '@/types/files'
+import { isNoAnswer } from '@/utils/errors'
+
+import { holdCatalogRefreshes, readOwnChanges } from './catalog-catch-up'
+
+interface ItemImport {
+  file: PickedFile
+  /** Deactivates the location's items first. */
+  overwrite: boolean
+  onProgress?: (progress: ImportProgress) => void
+}
+
+async function findPlace() {
+  if (!(await isOnline())) throw new Error('No connection. Check your network and try again.')
+  const { data, error } = await supabase.auth.getUser()
+  if (!data.user) throw isNoAnswer(error) ? error : new Error('User not authenticated')
+  const locationId = getCurrentLocationId()
+  if (!locationId) throw new Error('No location is selected.')
+  return { userId: data.user.id, locationId }
+}
+
+async function run({ file, overwrite, onProgress }: ItemImport): Promise<ImportResults> {
+  // All that can stop the import comes before its first change.
+  const place = await findPlace()
+  const { userId, locationId } = place
+  const rows = await readImportFile(file, userId)
+  const [categories, departments, replacedIds] = await Promise.all([
+    readCategories(place),
+    readDepartments(place),
+    overwrite ? listActiveItemIds(place) : [],
+  ])
+
+  return holdCatalogRefreshes(async () => {
+    if (replacedIds.length > 0 && !(await softDeleteItemsBulk(replacedIds))) {
+      throw new Error('Could not clear existing items before import')
+    }
+    const results = await storeRows(rows, { locationId, categories, departments }, onProgress)
+    await readOwnChanges(userId, locationId).catch((error) =>
+      console.warn('[ItemImport] The catalog could not be read afterwards:', error),
+    )
+    return results
+  })
+}
+
+// A run outlives its screen when another operator takes over the register.
+let isRunning = false
+
+/** Fills the current location's catalog from a spreadsheet, and brings the result onto the screens. */
+export async function importItems(request: ItemImport): Promise<ImportResults> {
+  if (isRunning) throw new Error('Another import is still running.')
+  isRunning = true
+  try {
+    return await run(request)
+  } finally {
+    isRunning = false
+  }
+}

@@ -1,0 +1,110 @@
+import { setUpTicketShop } from '@test/ticket-shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { assignPrinter } from '@test/assign-printer'
+import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { until } from '@test/until'
+
+import { onlineOrderService } from '@/services/domain/online-order-service'
+
+import { createOnlineOrderIntake } from './online-order-intake'
+
+const { shop } = setUpTicketShop()
+let printer: TestPrinter
+
+beforeEach(async () => {
+  printer = await startPrinter()
+  await assignPrinter(printer.record)
+})
+afterEach(() => printer.switchOff())
+
+const place = (over: Parameters<typeof placeOnlineOrder>[2] = {}) =>
+  placeOnlineOrder(shop.userId, { itemId: shop.soda.item.id }, { location_id: shop.locationId, ...over })
+
+function startIntake() {
+  const listeners = { onConverted: jest.fn(), onPrintFailed: jest.fn(), onPaymentFailed: jest.fn() }
+  const intake = createOnlineOrderIntake(listeners)
+  const timers = jest.spyOn(globalThis, 'setTimeout')
+  return {
+    ...listeners,
+    poll: async () =>
+      intake.take(await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId), {
+        businessOwnerId: shop.userId,
+      }),
+    passHalfAMinute() {
+      const due = timers.mock.calls.filter(([, ms]) => ms === 30_000)
+      timers.mockClear()
+      for (const [ring] of due) ring()
+    },
+  }
+}
+
+test('the printout has what the kitchen and the driver need, on the receipt printer if the kitchen has none', async () => {
+  await assignPrinter(printer.record, 'receipts')
+  const line = { itemId: shop.soda.item.id, name: 'Soda', quantity: 1, unitPrice: 1000 }
+  const { id } = await place({
+    ...{
+      order_type: 'delivery',
+      delivery_address: '4 Mango Road',
+      customer_notes: 'No ice',
+      total_amount: 2360,
+    },
+    line_items: ['Large', ' regular '].map((variationName) => ({ ...line, variationName })),
+  })
+  await place({ status: 'ACKNOWLEDGED' })
+
+  await startIntake().poll()
+
+  expect(printer.jobs).toHaveLength(1)
+  const code = `ONL${id.slice(0, 3).toUpperCase()}`
+  for (const text of [code, 'Online Menu', 'Delivery', '4 Mango Road', 'No ice', 'Large', '2,000', '2,360']) {
+    expect(printer.jobs[0]).toContain(text)
+  }
+  expect(printer.jobs[0]).not.toMatch(/regular/i)
+})
+
+test('an order that cannot be converted is tried once in half a minute, however often the list changes', async () => {
+  const itemId = randomUUID()
+  const { id } = await place({ line_items: [{ itemId }] })
+  const intake = startIntake()
+  await intake.poll()
+  const tried = await readOnlineSale(id)
+  expect(tried).toEqual({ status: 'NEW', acknowledged_at: expect.any(String), tickets: [], payments: [] })
+  await intake.poll()
+  expect(await readOnlineSale(id)).toEqual(tried)
+
+  intake.passHalfAMinute()
+  await until(async () => {
+    const { status, acknowledged_at } = await readOnlineSale(id)
+    return status === 'NEW' && acknowledged_at !== tried.acknowledged_at
+  })
+  expect(printer.jobs).toEqual([])
+})
+
+test('a conversion that was cut off is finished and printed after a restart', async () => {
+  const { id } = await place()
+  spoilNext(/PATCH .*"FULFILLED"/, 'lost')
+  await startIntake().poll()
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'ACKNOWLEDGED' })
+
+  await startIntake().poll()
+  await startIntake().poll()
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', tickets: [{}], payments: [{}] })
+  expect(printer.jobs).toHaveLength(1)
+})
+
+test('an order whose payment has failed is told of, and waits until a payment succeeds', async () => {
+  const { id } = await place()
+  await payOnline(id, { status: 'failed' })
+  const intake = startIntake()
+  await intake.poll()
+  expect(intake.onPaymentFailed).toHaveBeenCalledTimes(1)
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'NEW', payments: [] })
+
+  await payOnline(id, { status: 'paid' })
+  intake.passHalfAMinute()
+  await until(async () => printer.jobs.length === 1)
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', payments: [{}] })
+})

@@ -1,0 +1,108 @@
+import {
+  ONLINE_ORDER_ALREADY_CLAIMED,
+  ONLINE_ORDER_CANCELLED,
+  ONLINE_ORDER_PAYMENT_FAILED,
+  onlineOrderService,
+} from '@/services/domain/online-order-service'
+import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
+import { notifyOnlineOrderReceived } from '@/services/notifications/app-notification-service'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import type { OnlineOrder, OnlineOrderConversion, OnlineOrderConversionOptions } from '@/types/online-order'
+import { codeOf } from '@/utils/errors'
+
+/** A failed conversion changes the list by itself, so a change of the list is no reason for another try. */
+const RETRY_MS = 30_000
+
+export interface IntakeRegister extends OnlineOrderConversionOptions {
+  teamMemberName?: string | null
+}
+
+interface IntakeListeners {
+  onConverted: () => void
+  /** The sale stands, and no second print is tried. */
+  onPrintFailed: (order: OnlineOrder) => void
+  /** Once for an order. It waits for the staff, or for a payment that succeeds. */
+  onPaymentFailed: (order: OnlineOrder) => void
+}
+
+export const announceOnlineOrder = ({ id, customer_name, line_items }: OnlineOrder) =>
+  notifyOnlineOrderReceived({
+    orderId: id,
+    customerName: customer_name || 'Online customer',
+    itemCount: line_items.length,
+    items: line_items.map(({ name, quantity, variationName }) => ({
+      name: name || 'Item',
+      quantity: quantity || 1,
+      variationName,
+    })),
+  })
+
+/** Announces, converts and prints the new orders of the lists that it is given. */
+export function createOnlineOrderIntake({ onConverted, onPrintFailed, onPaymentFailed }: IntakeListeners) {
+  let latest: { orders: readonly OnlineOrder[]; register: IntakeRegister } | null = null
+  /** Being converted, converted, lost to another register, or waiting for the next try. */
+  const taken = new Set<string>()
+  const unpaid = new Set<string>()
+
+  async function print(order: OnlineOrder, conversion: OnlineOrderConversion, register: IntakeRegister) {
+    const { ticketId, ticketCode, printItems } = conversion
+    const context = { ticketId, ticketCode, teamMemberName: register.teamMemberName }
+    try {
+      await OnlineOrderAutoPrinter.printOnlineOrder(order, printItems, context)
+    } catch (error) {
+      warn(order, error)
+      onPrintFailed(order)
+    }
+  }
+
+  function handleFailure(order: OnlineOrder, error: unknown) {
+    const code = codeOf(error)
+    if (code === ONLINE_ORDER_ALREADY_CLAIMED || code === ONLINE_ORDER_CANCELLED) return
+    if (code !== ONLINE_ORDER_PAYMENT_FAILED) warn(order, error)
+    else if (!unpaid.has(order.id)) {
+      unpaid.add(order.id)
+      onPaymentFailed(order)
+    }
+    setTimeout(() => {
+      taken.delete(order.id)
+      if (latest) void take(latest.orders, latest.register)
+    }, RETRY_MS)
+  }
+
+  async function takeIn(order: OnlineOrder, register: IntakeRegister) {
+    taken.add(order.id)
+    // Not waited for: it lasts as long as nobody answers the prompt for the permission.
+    if (order.status === 'NEW') void announceOnlineOrder(order)
+    try {
+      const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
+        ...register,
+        isAutomatic: true,
+      })
+      useLocalTicketPrintGuardStore.getState().addLocalTicketId(conversion.ticketId)
+      onConverted()
+      if (!conversion.alreadyConverted) await print(order, conversion, register)
+    } catch (error) {
+      handleFailure(order, error)
+    }
+  }
+
+  const isDue = (order: OnlineOrder) =>
+    !taken.has(order.id) && (order.status === 'NEW' || onlineOrderService.hasUnfinishedConversion(order))
+
+  /** The orders are worked on side by side. Never fails. */
+  async function take(orders: readonly OnlineOrder[], register: IntakeRegister): Promise<void> {
+    latest = { orders, register }
+    await Promise.all(orders.filter(isDue).map((order) => takeIn(order, register)))
+  }
+
+  /** Nothing is tried again until the next `take`. */
+  function pause(): void {
+    latest = null
+  }
+
+  return { take, pause }
+}
+
+function warn({ id }: OnlineOrder, error: unknown) {
+  console.warn('[useAutoPrintOnlineOrders] Failed to auto-print online order', id, error)
+}

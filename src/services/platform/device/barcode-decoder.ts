@@ -1,0 +1,2 @@
+/** Android's camera brings its own decoder. */
+export async function prepareDecoder(): Promise<void> {}

@@ -1,0 +1,42 @@
+import type { Database } from './database'
+
+type Rows = Database['public']['Tables']
+
+/** An area of a venue: a hall, a terrace. */
+export type Floor = Rows['pos_floors']['Row']
+
+export interface FloorWithCount extends Floor {
+  tableCount: number
+}
+
+/** "inactive" is out of service, and still listed; a deleted table has `is_active` false. */
+export type ManualTableStatus = 'available' | 'reserved' | 'inactive'
+
+/** "occupied" is never stored: it lasts as long as an open ticket names the table. */
+export type TableStatus = ManualTableStatus | 'occupied'
+
+export type TableShape = 'square' | 'round' | 'rectangle'
+
+/** Status and shape are any text: other clients of the backend write them too. */
+export type Table = Rows['pos_tables']['Row']
+
+export interface TableWithStatus extends Table {
+  openTicketId: string | null
+  openTicketName: string | null
+  openTicketTotal: number | null
+}
+
+export interface FloorInput {
+  name: string
+  description?: string | null
+  sort_order?: number
+}
+
+export interface TableInput {
+  name: string
+  floor_id?: string | null
+  seats?: number
+  status?: ManualTableStatus
+  shape?: string
+  sort_order?: number
+}

@@ -1,0 +1,16 @@
+import type { ItemVariation } from './catalog'
+import type { StockMove } from './stock'
+
+/** A variation while a form holds it, with what the user has done to it. */
+export interface VariationDraft extends Omit<ItemVariation, 'stock_quantity'> {
+  /** What the form shows. Absent once tracking was switched off. */
+  stock_quantity?: number
+  /** Absent where it is not known: the device keeps none. */
+  expiry_date?: string | null
+  /** Not stored yet. */
+  isNew?: boolean
+  /** A count replaces the stored stock; moves are added to whatever it is by then. Absent: it stays. */
+  stockChange?: 'counted' | StockMove[]
+  /** Only then are `recipes` stored: otherwise they are what could be read, which may be nothing. */
+  hasRecipeChanges?: boolean
+}

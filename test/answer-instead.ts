@@ -1,0 +1,23 @@
+const realFetch = globalThis.fetch
+
+/** By "METHOD /path". A function answers anew each time. */
+export type Answers = Record<string, object | (() => object)>
+
+/**
+ * Answers these requests in the backend's place, for what only a hosted project says: a `Response`, or a body.
+ * Gives the list of those it has answered. `jest.restoreAllMocks` ends it.
+ */
+export function answerInstead(answers: Answers) {
+  const asked: { request: string; body: unknown }[] = []
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    const request = `${init?.method ?? 'GET'} ${new URL(String(address)).pathname}`
+    const given = answers[request]
+    if (!given) return realFetch(address, init)
+    asked.push({ request, body: init?.body && JSON.parse(String(init.body)) })
+    const answer = typeof given === 'function' ? given() : given
+    return answer instanceof Response ? answer.clone() : Response.json(answer)
+  })
+  return asked
+}
+
+export const aRefusal = (message: string, status = 400) => Response.json({ message }, { status })
