@@ -423,3 +423,15 @@ select payments.id, item_id, variation_id, quantity, price, total, vat + levy,
   ),
   location_id, created_at
 from sold join public.payments on reference = 'REZ' || (17000000000000 + number);
+
+-- Loyalty: a point for every 1,000 spent, and twice as many from 50,000 on.
+insert into public.loyalty_programs (name) values ('Asha''s Regulars');
+
+insert into public.loyalty_rules (program_id, rule_type, points_value, spend_amount)
+select id, 'spend', 1, 1000 from public.loyalty_programs;
+
+insert into public.loyalty_promotions (program_id, promotion_type, multiplier_value, minimum_spend)
+select id, 'multiplier_points', 2, 50000 from public.loyalty_programs;
+
+insert into public.loyalty_promotion_locations (promotion_id, location_id)
+select promotion.id, place.id from public.loyalty_promotions promotion cross join public.pos_locations place;

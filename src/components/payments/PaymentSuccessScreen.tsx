@@ -4,7 +4,10 @@ import { ScrollView, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 import { useStore } from 'zustand'
 
+import { LoyaltyQualificationScreen } from '@/components/customers/LoyaltyQualificationScreen'
+import { useSecondTapShield } from '@/components/ui/layers'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { useLoyaltyQualification } from '@/hooks/queries/useLoyalty'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useIsInFront } from '@/hooks/useIsInFront'
@@ -37,7 +40,14 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
   const cart = use(POSCartContext)!
   const [recording] = useState(() => createRecording(handOver, { cart, router, alert: showAlert }))
   const { handedOver } = recording
-  const { step } = useStore(recording.progress)
+  const { step, sale } = useStore(recording.progress)
+  // This device's number for a sale is another sale's on the backend.
+  const paymentId = sale?.payment && !sale.payment.isLocal ? sale.payment.id : undefined
+  const mayEarn = Boolean(handedOver.customerId) && handedOver.pending !== 'split'
+  const loyalty = useLoyaltyQualification(mayEarn ? paymentId : undefined)
+  const [isLoyaltySkipped, setLoyaltySkipped] = useState(false)
+  const showsLoyalty = Boolean(loyalty.data?.qualified) && !isLoyaltySkipped
+  useSecondTapShield(showsLoyalty)
   const [isSlow, setSlow] = useState(false)
   useTimeout(() => setSlow(true), PATIENCE_MS)
 
@@ -83,7 +93,18 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
     if (step === 'part paid') handleContinueSplit()
     else handleNewSale()
   }
-  useBackAction(goOn, useIsInFront())
+  const skipLoyalty = () => setLoyaltySkipped(true)
+  useBackAction(showsLoyalty ? skipLoyalty : goOn, useIsInFront())
+
+  if (showsLoyalty) {
+    return (
+      <LoyaltyQualificationScreen
+        onSkip={skipLoyalty}
+        paymentIdOverride={paymentId}
+        amountOverride={handedOver.amount}
+      />
+    )
+  }
 
   return (
     <SafeAreaView style={[styles.screen, { backgroundColor: background }]}>
@@ -92,7 +113,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
           <PaymentStatus step={step} payment={handedOver} />
         </View>
         <View style={styles.choices}>
-          {isPaid && <ReceiptChoice recording={recording} />}
+          {isPaid && <ReceiptChoice recording={recording} paymentId={paymentId} />}
           {mayGoOn && (
             <NextSaleButton label={step === 'part paid' ? 'Continue' : 'New Sale'} onPress={goOn} />
           )}

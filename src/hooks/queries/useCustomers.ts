@@ -9,6 +9,7 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useCurrentLocation } from '@/store/useLocationStore'
+import { pause } from '@/utils/time'
 
 /** The start-up fills the same entry. */
 const keyOf = (locationId?: string | null) => queryKeys.customers.list({ includeInactive: false, locationId })
@@ -29,6 +30,25 @@ export function useCustomers() {
     },
     staleTime: 0,
     retry: false,
+  })
+}
+
+const SEARCH_AFTER_MS = 250
+
+/** Online, the latest visitors are only the first page: the backend searches the rest. */
+export function useCustomerSearch(typed: string) {
+  const search = typed.trim()
+  const locationId = useCurrentLocation()?.id
+  const isOnline = useIsOnline()
+  return useQuery({
+    ...readAfresh,
+    queryKey: queryKeys.customers.search(search, locationId),
+    queryFn: async ({ signal }) => {
+      await pause(SEARCH_AFTER_MS)
+      // The columns are searched one by one, so a whole name would match none: the caller narrows the answer.
+      return signal.aborted ? [] : getCustomers({ search: search.split(' ')[0], limit: 200 })
+    },
+    enabled: isOnline && search !== '',
   })
 }
 

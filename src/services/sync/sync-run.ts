@@ -1,6 +1,7 @@
 import { settings } from '@/constants/settings'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
+import { settleLoyalty } from '@/services/domain/loyalty-service/accrual'
 import { teamService } from '@/services/domain/team-service'
 import { readWaitingCounts } from '@/services/domain/payments/inventory-sync'
 import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
@@ -54,6 +55,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
   await teamService.syncOfflineClockSessions()
   await syncOfflineData(userId)
   void settlePendingMobileMoneyPayments(userId)
+  void settleLoyalty()
   await ticketSyncService.syncPendingTickets()
   const catalogRefresh = await renewCatalog(userId, catalogResult, refreshCatalog)
   await pruneSettledChanges()

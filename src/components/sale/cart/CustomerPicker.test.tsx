@@ -1,7 +1,7 @@
 import { act, screen } from '@testing-library/react-native'
 
 import { goOffline, goOnline } from '@test/owner-session'
-import { press, renderScreen } from '@test/render-screen'
+import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
 import { getCustomers } from '@/services/domain/customer-service'
@@ -33,4 +33,17 @@ test('offline without any it does not say that there are none', async () => {
   await openOffline()
   await screen.findByText('You are offline')
   expect(screen.queryByText('No customers found')).toBeNull()
+})
+
+test('a regular is found although a big import has filled the first page', async () => {
+  const shop = await signInToShop()
+  const location_id = shop.locationId
+  const regular = { first_name: 'Neema', last_name: 'Joseph', last_visited: '2026-01-01T08:00:00Z' }
+  await shop.add('customers', { ...regular, location_id })
+  for (let count = 0; count < 21; count++)
+    await shop.add('customers', { first_name: `Contact ${count}`, location_id })
+  await renderScreen(<CustomerPicker onBack={jest.fn()} onAdd={jest.fn()} onPick={jest.fn()} />)
+  await screen.findByText('Contact 20')
+  await fill('Search customers', 'neema jo')
+  expect(await screen.findByText('Neema Joseph')).toBeTruthy()
 })

@@ -10,7 +10,7 @@ import { QueryList } from '@/components/ui/list/QueryList'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
-import { useCustomers } from '@/hooks/queries/useCustomers'
+import { useCustomers, useCustomerSearch } from '@/hooks/queries/useCustomers'
 import type { CartCustomer } from '@/types/cart'
 
 interface CustomerPickerProps {
@@ -25,6 +25,8 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
   const { data: customers = [], isFetchedAfterMount, isError } = query
   const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
+  const found = useCustomerSearch(search)
+  const others = found.data?.filter(({ id }) => !customers.some((listed) => listed.id === id)) ?? []
   const add = () => mayCreate() && onAdd()
   // The failure of an earlier reading is told already.
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers. Please try again.')
@@ -40,8 +42,8 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
         <Waiting text="Loading customers..." />
       ) : (
         <QueryList
-          query={query}
-          rows={matchingCustomers(customers, search)}
+          query={found.isLoading || found.isError ? found : query}
+          rows={matchingCustomers([...customers, ...others], search)}
           keyOf={({ id }) => id}
           search={{
             placeholder: 'Search customers',

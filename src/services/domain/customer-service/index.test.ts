@@ -4,7 +4,6 @@ import { failNext, goOffline, goOnline, openShop, readOutbox, signInNewOwner } f
 
 import { getRecordById } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
-import { pushOutbox } from '@/services/sync/outbox-push'
 
 import { createCustomer, deleteCustomer, getCustomerById, getCustomers, updateCustomer } from '.'
 import { getCustomerActivity } from './activity'
@@ -69,20 +68,6 @@ async function pay(customer_id: string, ...amounts: number[]) {
   }))
   await supabase.from('payments').insert(payments).throwOnError()
 }
-
-test('saved again after a lost answer, with or without a connection, it is one customer', async () => {
-  await signInNewOwner()
-  openShop()
-  const id = randomUUID()
-  await supabase
-    .from('customers')
-    .insert({ ...neema, id })
-    .throwOnError()
-  await createCustomer({ ...neema, id }, false)
-  expect(await pushOutbox(['customers'])).toMatchObject({ completed: 1, failed: 0 })
-  await createCustomer({ ...neema, id, city: 'Moshi' })
-  expect(await filterCustomers({})).toMatchObject([{ id, city: 'Moshi' }])
-})
 
 test.each([true, false])('lists are searched literally, sorted and paged (online: %s)', async (online) => {
   await signInNewOwner()

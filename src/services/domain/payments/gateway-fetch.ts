@@ -1,3 +1,5 @@
+import { fetchWhole } from '@/services/platform/device/http'
+
 // A request over a dead link would never end by itself, and the cashier would wait for a customer who cannot pay.
 const GIVE_UP_MS = 30_000
 
@@ -16,7 +18,7 @@ export async function fetchFromGateway(
   const abort = new AbortController()
   const timer = setTimeout(() => abort.abort(), GIVE_UP_MS)
   try {
-    const response = await fetch(url, { ...request, signal: abort.signal })
+    const response = await fetchWhole(url, { ...request, signal: abort.signal })
     return { ok: response.ok, status: response.status, text: await response.text() }
   } catch (error) {
     throw abort.signal.aborted ? new Error(`${gatewayName} did not answer in time.`) : error

@@ -17,6 +17,7 @@ import {
   pushInOrder,
   serializeSyncError,
 } from '@/services/platform/push-pending'
+import { processLoyaltyForCompletedPayment } from '../loyalty-service/accrual'
 import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 
 type Tables = Database['public']['Tables']
@@ -212,9 +213,9 @@ async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUp
     p_items: items.map((item) => buildItemSyncPayload(item, userId)),
   })
   if (error) throw error
-  if (!(data as { payment?: { id?: number } } | null)?.payment?.id) {
-    throw new Error('The backend answered without the payment')
-  }
+  const backendId = (data as { payment?: { id?: number } } | null)?.payment?.id
+  if (!backendId) throw new Error('The backend answered without the payment')
+  processLoyaltyForCompletedPayment(backendId, payment)
   await markLocalPaymentSynced(payment)
   return items.length
 }

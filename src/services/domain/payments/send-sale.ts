@@ -4,6 +4,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 
+import { processLoyaltyForCompletedPayment } from '../loyalty-service/accrual'
 import { markLocalPaymentSynced, syncPendingOfflinePayments } from './offline-payment-sync'
 import type { RecordedPayment } from './payment-record'
 import { waitingLinks, type WithWaitingLinks } from './waiting-links'
@@ -46,6 +47,7 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
   if (error) throw error
   const stored = (data as { payment?: { id: number; reference: string } } | null)?.payment
   if (!stored?.id) throw new Error('The backend answered without the payment')
+  processLoyaltyForCompletedPayment(stored.id, payment)
   await markLocalPaymentSynced(payment)
   return { id: stored.id, reference: stored.reference, isLocal: false }
 }

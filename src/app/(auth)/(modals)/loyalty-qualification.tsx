@@ -1,0 +1,1 @@
+export { LoyaltyQualificationScreen as default } from '@/components/customers/LoyaltyQualificationScreen'
