@@ -74,3 +74,5 @@ jest.mock('expo-linking', () => ({
   ...jest.requireActual('expo-linking'),
   createURL: (path) => `zolva://${path}`,
 }))
+// React Native's XMLHttpRequest has no native half here.
+jest.mock('whatwg-fetch', () => ({ fetch: require('./src/services/platform/device/http.web').fetchWhole }))

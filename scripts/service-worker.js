@@ -10,7 +10,8 @@ const PATIENCE_MS = 3000
 /** All files or none: until then the build before it stays. */
 async function keepBuild() {
   const cache = await caches.open(CACHE)
-  await cache.addAll([PAGE, ...BUILD.files])
+  // Past the browser's own cache, which fails a big file that the page is fetching at the same moment.
+  await cache.addAll([PAGE, ...BUILD.files].map((name) => new Request(name, { cache: 'no-store' })))
   await self.skipWaiting()
 }
 

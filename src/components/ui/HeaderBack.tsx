@@ -1,7 +1,6 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { ICON_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { handleBack } from '@/services/domain/app-functions'
 
@@ -9,7 +8,7 @@ export function HeaderBack() {
   const { text } = usePalette()
   return (
     <PressableOpacity accessibilityLabel="Go back" hitSlop={10} onPress={handleBack}>
-      <Ionicons name="chevron-back" size={ICON_SIZE.sm} color={text} />
+      <Ionicons name="chevron-back" size={24} color={text} />
     </PressableOpacity>
   )
 }

@@ -1,9 +1,10 @@
 import { use } from 'react'
-import { KeyboardAvoidingView, Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
+import { Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
 import { useBackAction } from '@/hooks/useBackAction'
 
+import { AboveKeyboard } from './AboveKeyboard'
 import { HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
 
 interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
@@ -37,10 +38,9 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
     >
       {/* Gestures do not reach a modal's window from the root of the app's. */}
       <GestureHandlerRootView style={styles.fill}>
-        {/* A window that reaches under the system bars is no longer resized when the keyboard opens. */}
-        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <AboveKeyboard>
           <OwnLayer value={layer}>{children}</OwnLayer>
-        </KeyboardAvoidingView>
+        </AboveKeyboard>
         {hasOverlays && <Overlays layer={layer} />}
       </GestureHandlerRootView>
     </Modal>

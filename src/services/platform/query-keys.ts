@@ -38,6 +38,15 @@ const locations = family('locations')
 /** Units are kept apart by user from the second element on. */
 const unitsOf = (userId: Id) => ['units', { userId: userId || 'no-user' }] as const
 
+export const teamQueryKeys = {
+  all: ['team'] as const,
+  members: () => ['team', 'members'] as const,
+  member: (id: Id) => ['team', 'members', id] as const,
+  jobRoles: () => ['team', 'jobRoles'] as const,
+  sessions: () => ['team', 'sessions'] as const,
+  currentSession: () => ['team', 'sessions', 'current'] as const,
+}
+
 /** The keys of the query cache: whoever reads or refreshes cached data names it by these. */
 export const queryKeys = {
   items: {
@@ -62,7 +71,9 @@ export const queryKeys = {
       ['department-candidates', sort, departmentId, locationId] as const,
   },
   passkeys: family('passkeys'),
+  appUpdate: () => ['app-update', 'user'] as const,
   taxes: family('taxes'),
+  loyalty: family('loyalty'),
   floors: family('floors'),
   tables: {
     ...tables,
@@ -114,7 +125,9 @@ export const queryKeys = {
   locations: {
     ...locations,
     byUser: (userId: Id) => locations.list({ userId }),
+    posPolicies: (userId: string, locationIds: string[]) => ['location-pos-policies', userId, ...locationIds],
   },
+  reconciliation: (check: string) => ['reconciliation', check] as const,
   units: {
     all: (userId?: Id) => unitsOf(userId),
     lists: (userId?: Id) => [...unitsOf(userId), 'list'] as const,

@@ -3,10 +3,10 @@ import { createClient, type SupabaseClient, type SupabaseClientOptions } from '@
 import { settings } from '@/constants/settings'
 import type { Database } from '@/types/database'
 
+import { backendFetch } from './backend-fetch'
 import { asyncStore } from './device/async-store'
 import { webSocket } from './device/web-socket'
 import { LargeSecureStore } from './large-secure-store'
-import { renewalFetch } from './renewal-fetch'
 
 export const supabaseUrl = settings.supabaseUrl
 export const supabaseAnonKey = settings.supabaseAnonKey
@@ -17,7 +17,7 @@ function connect(url: string, key: string, auth: Options['auth'], transport?: un
   const client = createClient<Database>(url, key, {
     // A request over a dead link would never end by itself, and its caller never turn to the data on the device.
     db: { timeout: 20_000 },
-    global: { fetch: renewalFetch },
+    global: { fetch: backendFetch },
     auth: { ...auth, detectSessionInUrl: false, experimental: { passkey: true } },
     realtime: { transport: transport as NonNullable<Options['realtime']>['transport'] },
   })

@@ -1,6 +1,8 @@
 import { utils, write } from '@e965/xlsx'
 
-import { readCsv, readWorkbook, writeCsv } from './workbook'
+import { writeCsv } from '@/utils/csv'
+
+import { readCsv, readWorkbook } from './workbook'
 
 test.each([
   {

@@ -1,6 +1,8 @@
 import type { CellObject, ParsingOptions } from '@e965/xlsx'
 
-export type Cell = string | number | boolean | null | undefined
+import type { Cell } from '@/utils/csv'
+
+export type { Cell }
 
 export interface Sheet {
   /** At most 31 characters, none of \ / ? * [ ] : and unlike the other sheets' names. */
@@ -48,12 +50,3 @@ export async function writeWorkbook(sheets: readonly Sheet[]): Promise<Uint8Arra
     utils.book_append_sheet(book, utils.aoa_to_sheet(rows as Cell[][]), name)
   return new Uint8Array(write(book, { type: 'array', bookType: 'xlsx', compression: true }))
 }
-
-function toField(cell: Cell): string {
-  const text = typeof cell === 'number' && !Number.isFinite(cell) ? '' : String(cell ?? '')
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
-}
-
-/** With CR LF between the rows, and no byte order mark. */
-export const writeCsv = (rows: Sheet['rows']): string =>
-  rows.map((row) => row.map(toField).join(',')).join('\r\n')

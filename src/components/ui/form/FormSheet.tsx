@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import type { FieldValues } from 'react-hook-form'
-import { KeyboardAvoidingView, StyleSheet } from 'react-native'
+import { StyleSheet } from 'react-native'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { Column, Row } from '@/components/ui/layout'
@@ -9,8 +10,7 @@ import { Notice } from '@/components/ui/Notice'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { Footer, SideDrawer } from '@/components/ui/screen/SideDrawer'
-import { useBackAction } from '@/hooks/useBackAction'
-import { useIsInFront } from '@/hooks/useIsInFront'
+import { TakeBack } from '@/components/ui/screen/TakeBack'
 
 import { type FormFlow, useFormFlow } from './useFormFlow'
 
@@ -74,23 +74,23 @@ export function FormSheet<Values extends FieldValues>({
   }
   if (frame === 'panel') {
     return (
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard>
         <TakeBack onBack={close} />
         <ScreenHeader {...header} actions={actions} />
         {body}
         <Footer>{footer}</Footer>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     )
   }
   if (frame === 'screen') {
     return (
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard>
         <TakeBack onBack={close} />
         <Screen {...header} actions={actions}>
           {body}
           <Footer>{footer}</Footer>
         </Screen>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     )
   }
   return (
@@ -107,12 +107,6 @@ export function FormSheet<Values extends FieldValues>({
   )
 }
 
-function TakeBack({ onBack }: { onBack: () => void }) {
-  useBackAction(onBack, useIsInFront())
-  return null
-}
-
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
   buttons: { width: '100%', maxWidth: 728, alignSelf: 'center' },
 })

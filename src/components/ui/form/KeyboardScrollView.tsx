@@ -5,6 +5,7 @@ import {
   StyleSheet,
   View,
   type HostInstance,
+  type ScrollViewProps,
   type StyleProp,
   type ViewStyle,
 } from 'react-native'
@@ -13,13 +14,17 @@ const ROOM_BELOW_FIELD = 28
 /** By then a sheet has given way to the keyboard. */
 const KEYBOARD_SETTLED_MS = 260
 
-interface KeyboardScrollViewProps {
+interface KeyboardScrollViewProps extends Pick<ScrollViewProps, 'refreshControl'> {
   contentContainerStyle?: StyleProp<ViewStyle>
   children: ReactNode
 }
 
 /** Scrolls the field that is typed in above the keyboard. */
-export function KeyboardScrollView({ contentContainerStyle, children }: KeyboardScrollViewProps) {
+export function KeyboardScrollView({
+  contentContainerStyle,
+  refreshControl,
+  children,
+}: KeyboardScrollViewProps) {
   const area = useRef<View>(null)
   const content = useRef<ScrollView>(null)
   const offset = useRef(0)
@@ -62,6 +67,7 @@ export function KeyboardScrollView({ contentContainerStyle, children }: Keyboard
         scrollEventThrottle={16}
         onScroll={({ nativeEvent }) => (offset.current = nativeEvent.contentOffset.y)}
         contentContainerStyle={contentContainerStyle}
+        refreshControl={refreshControl}
       >
         {children}
       </ScrollView>

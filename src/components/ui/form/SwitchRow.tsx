@@ -7,7 +7,10 @@ import { usePalette } from '@/hooks/theme/usePalette'
 
 import { type Binding, useBinding } from './binding'
 
-type RowProps = Pick<SettingRowProps, 'title' | 'subtitle' | 'note' | 'icon' | 'leading' | 'disabled'>
+type RowProps = Pick<
+  SettingRowProps,
+  'title' | 'subtitle' | 'note' | 'icon' | 'leading' | 'disabled' | 'accessibilityLabel'
+>
 
 /** The whole row is the switch. */
 export function SwitchRow({
@@ -20,7 +23,7 @@ export function SwitchRow({
     <SettingRow
       {...row}
       accessibilityRole="switch"
-      accessibilityLabel={row.title}
+      accessibilityLabel={row.accessibilityLabel ?? row.title}
       aria-checked={value}
       onPress={() => onChange(!value)}
       trailing={

@@ -76,7 +76,7 @@ export function PickerSheet<Value>({
   value,
   onPick,
   ...picker
-}: PickerProps<Value> & { value?: Value | null; onPick: (value: Value) => void }) {
+}: PickerProps<Value> & { value?: Value | null; footer?: ReactNode; onPick: (value: Value) => void }) {
   const pick = (picked: Value) => {
     picker.onClose()
     onPick(picked)

@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { useBackAction } from '@/hooks/useBackAction'
-import { useIsInFront } from '@/hooks/useIsInFront'
+
+import { TakeBack } from './TakeBack'
 
 interface MasterDetailProps {
   master: ReactNode
@@ -13,7 +13,8 @@ interface MasterDetailProps {
   detail: ReactNode
   /** On a tablet, where the detail will be. */
   placeholder?: ReactNode
-  onCloseDetail: () => void
+  /** Not needed by a screen that uses this on tablets only. */
+  onCloseDetail?: () => void
   masterWidth?: number
 }
 
@@ -28,12 +29,12 @@ export function MasterDetail({
   const { borderColor, background } = usePalette()
   const isTablet = useIsTablet()
   const isCovered = !isTablet && Boolean(detail)
-  const isInFront = useIsInFront()
-  useBackAction(onCloseDetail, isCovered && isInFront)
   useSecondTapShield(isCovered)
 
   return (
     <View style={styles.both}>
+      {/* Before the detail, so that a form in it is asked first. */}
+      {isCovered && onCloseDetail && <TakeBack onBack={onCloseDetail} />}
       <View
         aria-hidden={isCovered}
         style={

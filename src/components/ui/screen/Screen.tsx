@@ -1,6 +1,6 @@
 import { useSegments } from 'expo-router'
 import type { ReactNode } from 'react'
-import { StyleSheet } from 'react-native'
+import { type ScrollViewProps, StyleSheet } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
@@ -25,10 +25,18 @@ export function Screen({ title, children, ...header }: Partial<ScreenHeaderProps
   )
 }
 
+interface PageProps extends Pick<ScrollViewProps, 'refreshControl'> {
+  wide?: boolean
+  children: ReactNode
+}
+
 /** Sections or fields one below the other. It scrolls, and is no wider than reads well unless it is `wide`. */
-export function Page({ wide, children }: { wide?: boolean; children: ReactNode }) {
+export function Page({ wide, refreshControl, children }: PageProps) {
   return (
-    <KeyboardScrollView contentContainerStyle={[styles.page, !wide && styles.narrow]}>
+    <KeyboardScrollView
+      refreshControl={refreshControl}
+      contentContainerStyle={[styles.page, !wide && styles.narrow]}
+    >
       {children}
     </KeyboardScrollView>
   )

@@ -13,7 +13,7 @@ export interface QueuedAlert {
   buttons: AlertButton[]
 }
 
-/** Alerts that wait for an answer, the oldest first. Only a browser uses it: Android shows alerts itself. */
+/** Alerts that wait for an answer, the oldest first. */
 export const alertQueue = createStore<{ alerts: QueuedAlert[] }>(() => ({ alerts: [] }))
 
 let lastId = 0

@@ -8,9 +8,10 @@ export interface NetworkState {
   isInternetReachable: boolean | null
 }
 
-// Android tests reachability itself. In a browser this request does, and what has to be reachable is the
-// backend: any answer of it will do, but for those of a broken or paused one.
+// What has to be reachable is the backend, whatever Android thinks of the internet: any answer of it will do, but
+// for those of a broken or paused one.
 NetInfo.configure({
+  useNativeReachability: false,
   reachabilityUrl: `${settings.supabaseUrl}/auth/v1/settings`,
   reachabilityMethod: 'GET',
   reachabilityHeaders: { apikey: settings.supabaseAnonKey },

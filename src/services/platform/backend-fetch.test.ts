@@ -1,0 +1,32 @@
+import { once } from 'node:events'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+import { backendFetch } from './backend-fetch'
+
+/** Answers 200 and the beginning of a list, then does this. */
+async function askServerThat(goOn: (response: ServerResponse) => void) {
+  const server = createServer((_, response) => response.write('[{"id":1}', () => goOn(response)))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  try {
+    return await backendFetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/auth/v1/user`)
+  } finally {
+    server.close().closeAllConnections()
+  }
+}
+
+afterEach(() => jest.restoreAllMocks())
+
+test('a whole answer can be read', async () => {
+  expect(await (await askServerThat((response) => response.end(']'))).json()).toEqual([{ id: 1 }])
+})
+
+test('a download that breaks off fails', async () => {
+  await expect(askServerThat((response) => response.socket!.end())).rejects.toBeDefined()
+})
+
+test('a body that stalls fails at the limit', async () => {
+  const timers = jest.spyOn(globalThis, 'setTimeout')
+  const reachLimit = () => timers.mock.calls.find(([, ms]) => ms === 20_000)![0]()
+  await expect(askServerThat(reachLimit)).rejects.toMatchObject({ name: 'AbortError' })
+})

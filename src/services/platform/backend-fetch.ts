@@ -1,0 +1,28 @@
+import { fetchWhole } from './device/http'
+
+const LIMIT_MS = 20_000
+/** Files are large, and server functions send mail. */
+const LONG_LIMIT_MS = 120_000
+/** "Not now" is no verdict on the session. */
+const BUSY_STATUSES = [408, 429]
+
+/** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
+export const backendFetch: typeof fetch = async (input, init) => {
+  const address = String(input)
+  const abort = new AbortController()
+  const giveUp = () => abort.abort()
+  const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
+  if (init?.signal?.aborted) giveUp()
+  init?.signal?.addEventListener('abort', giveUp)
+  try {
+    const response = await fetchWhole(input, { ...init, signal: abort.signal })
+    // The client would take a busy service for a refusal and sign the register out.
+    if (address.includes('grant_type=refresh_token') && BUSY_STATUSES.includes(response.status)) {
+      throw new Error('The sign-in service is busy')
+    }
+    return response
+  } finally {
+    clearTimeout(timer)
+    init?.signal?.removeEventListener('abort', giveUp)
+  }
+}

@@ -1,0 +1,1 @@
+export { fetchWhole } from './http.web'

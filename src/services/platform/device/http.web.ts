@@ -1,0 +1,6 @@
+/** Answers once the whole body is there, so that the request's signal and a broken download end the call itself. */
+export const fetchWhole: typeof fetch = async (input, init) => {
+  const response = await fetch(input, init)
+  await response.clone().arrayBuffer()
+  return response
+}
