@@ -52,36 +52,41 @@ test('an owner of two locations chooses one at each sign-in, and at no other sta
   await expect(itemButton(page, 'Chai')).toBeVisible()
 })
 
-test('a second owner sees nothing of the first, whose unsent sale arrives once when he is back', async ({
-  page,
-  context,
-}) => {
-  await page.goto('/')
-  const harbour = await openShop(page, 'Harbour Store', { items: { Chai: 1500 } })
-  const market = await openShop(page, 'Market Stall', { items: { Soap: 900 } })
-  const listSales = async () =>
-    (await harbour.office.from('payments').select('amount').throwOnError()).data.map(({ amount }) => amount)
+test.describe('with the build kept on the device', () => {
+  test.use({ serviceWorkers: 'allow' })
 
-  await signIn(page, harbour)
-  await expect(itemButton(page, 'Chai')).toBeVisible()
-  await context.setOffline(true)
-  await sell(page, 'Chai')
-  await signOut(page)
-  await context.setOffline(false)
+  test('a second owner sees nothing of the first, whose unsent sale arrives once when he is back', async ({
+    page,
+    context,
+  }) => {
+    await page.goto('/')
+    const harbour = await openShop(page, 'Harbour Store', { items: { Chai: 1500 } })
+    const market = await openShop(page, 'Market Stall', { items: { Soap: 900 } })
+    const listSales = async () =>
+      (await harbour.office.from('payments').select('amount').throwOnError()).data.map(({ amount }) => amount)
 
-  await signIn(page, market)
-  await expect(itemButton(page, 'Soap')).toBeVisible()
-  await expect(page.getByText(/Harbour Store|Chai/)).toHaveCount(0)
-  await signOut(page)
-  await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
-  expect(await listSales()).toEqual([])
+    await signIn(page, harbour)
+    await expect(itemButton(page, 'Chai')).toBeVisible()
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await context.setOffline(true)
+    await sell(page, 'Chai')
+    await signOut(page)
+    await context.setOffline(false)
 
-  await signIn(page, harbour)
-  await expect.poll(listSales).toEqual([1500])
-  // A sign-out sends once more what still seems unsent.
-  await signOut(page)
-  await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
-  expect(await listSales()).toEqual([1500])
+    await signIn(page, market)
+    await expect(itemButton(page, 'Soap')).toBeVisible()
+    await expect(page.getByText(/Harbour Store|Chai/)).toHaveCount(0)
+    await signOut(page)
+    await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
+    expect(await listSales()).toEqual([])
+
+    await signIn(page, harbour)
+    await expect.poll(listSales).toEqual([1500])
+    // A sign-out sends once more what still seems unsent.
+    await signOut(page)
+    await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
+    expect(await listSales()).toEqual([1500])
+  })
 })
 
 test('a sign-out that the backend refuses leaves a register that works', async ({ page, context }) => {

@@ -134,7 +134,7 @@ test('the second tap of a double tap hits nothing', async ({ page }) => {
   await expectNoSale(page)
   await sell(page, 'Soda')
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
-  expect(await read('team_member_sessions', 'is_active')).toEqual([{ is_active: true }])
+  expect(await read('clock_sessions', 'is_active')).toEqual([{ is_active: true }])
 })
 
 test('long names and a narrow tablet cut off no number', async ({ page }) => {

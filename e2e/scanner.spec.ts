@@ -7,7 +7,7 @@ import { test as base, expect } from '@playwright/test'
 import { drawBarcodeClip } from './barcode-clip'
 import { itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { scan } from './till'
+import { scan, tap } from './till'
 
 const EAN = '4006381333931'
 
@@ -45,6 +45,7 @@ test('the camera reads an EAN-13 without a foreign host, and the till finds it s
   expect((await read).text()).toContain(`ean13 ${EAN}`)
   await expect(page.getByRole('heading', { name: 'Scan Barcode' })).toBeHidden()
 
+  await tap(page.getByRole('textbox', { name: 'Search items' }))
   await scan(page, EAN)
   await expect(page.getByText('Pen added to cart')).toBeVisible()
 })

@@ -5,7 +5,7 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { BORDER_RADIUS } from '@/constants/layout'
+import { RADIUS } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
@@ -66,6 +66,6 @@ export function AuthAction({
 }
 
 const styles = StyleSheet.create({
-  button: { borderRadius: BORDER_RADIUS.md },
+  button: { borderRadius: RADIUS.round },
   text: { fontFamily: Fonts.bold },
 })

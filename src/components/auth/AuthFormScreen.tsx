@@ -1,13 +1,14 @@
 import { StatusBar } from 'expo-status-bar'
 import type { ReactElement, ReactNode } from 'react'
-import { KeyboardAvoidingView, StyleSheet, View, type StyleProp, type TextStyle } from 'react-native'
+import { StyleSheet, View, type StyleProp, type TextStyle } from 'react-native'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
 import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { Fonts } from '@/constants/Fonts'
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { handleBack } from '@/services/domain/app-functions'
 
@@ -35,17 +36,17 @@ export function AuthFormScreen({
   backIcon,
   onBack = handleBack,
   headerRight,
-  bottomInset = PADDING.xl,
+  bottomInset = SPACE.xxl,
 }: AuthFormScreenProps) {
   const layout = useAuthLayout()
-  const paddingBottom = Math.max(bottomInset, layout.insets.bottom + PADDING.md)
+  const paddingBottom = Math.max(bottomInset, layout.insets.bottom + SPACE.lg)
   return (
     <ThemedView style={styles.screen}>
       {/* Light in both themes, as the ground that the root layout draws under it is always dark. */}
       <StatusBar hidden={false} style="light" />
       <AuthScreenHeader onBack={onBack} icon={backIcon} right={headerRight} />
       {/* The app reaches under the system bars, so Android does not shrink it for the keyboard. */}
-      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+      <AboveKeyboard>
         <KeyboardScrollView
           contentContainerStyle={{ paddingHorizontal: layout.contentPaddingHorizontal, paddingBottom }}
         >
@@ -64,7 +65,7 @@ export function AuthFormScreen({
             {children}
           </View>
         </KeyboardScrollView>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </ThemedView>
   )
 }

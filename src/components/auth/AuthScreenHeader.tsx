@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native'
 
 import type { GlyphName } from '@/components/ui/glyph'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
@@ -37,8 +37,8 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',
-    paddingHorizontal: PADDING.sm,
-    paddingBottom: PADDING.sm,
+    paddingHorizontal: SPACE.sm,
+    paddingBottom: SPACE.sm,
   },
   back: { alignItems: 'center', justifyContent: 'center', borderRadius: 4 },
 })

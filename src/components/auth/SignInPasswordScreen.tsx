@@ -2,7 +2,7 @@ import { router } from 'expo-router'
 import { StyleSheet, TextInput, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
@@ -36,7 +36,7 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
     <AuthFormScreen
       title="Welcome back"
       onBack={changeEmail}
-      bottomInset={PADDING.lg}
+      bottomInset={SPACE.xl}
       headerRight={
         <AuthAction
           text="Sign in"
@@ -85,5 +85,5 @@ const styles = StyleSheet.create({
   email: { flexShrink: 1 },
   hidden: { display: 'none' },
   forgot: { alignSelf: 'flex-start' },
-  others: { gap: PADDING.md },
+  others: { gap: SPACE.lg },
 })

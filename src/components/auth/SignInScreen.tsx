@@ -2,7 +2,7 @@ import { Redirect, router } from 'expo-router'
 import { View } from 'react-native'
 
 import { Fonts } from '@/constants/Fonts'
-import { PADDING } from '@/constants/layout'
+import { SPACE } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 
@@ -27,7 +27,7 @@ export function SignInScreen({ email: givenEmail }: { email?: string }) {
 
   if (session) return <Redirect href="/" />
   return (
-    <AuthFormScreen title="Sign in" titleStyle={{ fontFamily: Fonts.bold }} bottomInset={PADDING.lg}>
+    <AuthFormScreen title="Sign in" titleStyle={{ fontFamily: Fonts.bold }} bottomInset={SPACE.xl}>
       <EmailField
         label="Email"
         {...field.inputProps}
@@ -36,7 +36,7 @@ export function SignInScreen({ email: givenEmail }: { email?: string }) {
         blurOnSubmit={false}
         onSubmitEditing={next}
       />
-      <View style={{ gap: PADDING.md }}>
+      <View style={{ gap: SPACE.lg }}>
         <AuthAction text="Next" dimmed={0.6} disabled={field.isBusy || !email.trim()} onPress={next} />
         <PasskeyAction
           email={email.trim() || undefined}

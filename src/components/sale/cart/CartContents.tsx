@@ -3,7 +3,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
 import { Button } from '@/components/ui/Button'
 import { usePOSCart } from '@/hooks/usePOSCart'
-import type { CartLine, PaymentContext } from '@/types/cart'
+import type { PaymentContext } from '@/types/cart'
 
 import { CartHeader } from './CartHeader'
 import { CartLines } from './CartLines'
@@ -14,7 +14,7 @@ interface CartContentsProps {
   onClose?: () => void
   onActions: () => void
   onDiscount: () => void
-  onEdit: (line: CartLine) => void
+  onEdit: (lineId: string) => void
   /** Only where tickets are kept. */
   onSend?: () => void
   onCharge: (payment: PaymentContext) => void

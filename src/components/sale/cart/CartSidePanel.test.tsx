@@ -93,7 +93,8 @@ afterEach(() => queryClient.clear())
 test('a line shows its goods and what they come to before its discount', () => {
   const { change, sale } = openCart()
   expect(screen.getByText('Current sale (1)')).toBeVisible()
-  const line = screen.getByRole('button', { name: /^soup - Large x3/ })
+  const line = screen.getByRole('button', { name: 'soup - Large' })
+  expect(within(line).getByText('x3')).toBeVisible()
   expect(within(line).getByText('+ Chili ($2.00)')).toBeVisible()
   change((cart) =>
     cart.applyItemDiscount(sale().items[0]!.id, {

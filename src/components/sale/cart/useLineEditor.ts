@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { usePOSCart } from '@/hooks/usePOSCart'
-import type { CartLine } from '@/types/cart'
 
 /** Which line is open for editing. */
 export function useLineEditor() {
@@ -14,7 +13,7 @@ export function useLineEditor() {
   if (lineId && !item) setLineId(null)
 
   return {
-    edit: ({ id }: CartLine) => setLineId(id),
+    edit: (id: string) => setLineId(id),
     sheet: {
       visible: item !== undefined,
       item,

@@ -1,21 +1,14 @@
-import { FlashList, type FlashListRef } from '@shopify/flash-list'
+import type { FlashListRef } from '@shopify/flash-list'
 import { memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import { StyleSheet, View } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
-import { SPACE } from '@/constants/layout'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePOSCart } from '@/hooks/usePOSCart'
-import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
-import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import type { CatalogItem } from '@/types/catalog'
 
-import { useSaleLayout } from '../useSaleLayout'
-import { CatalogItemRow, type ViewMode } from './CatalogItemRow'
+import type { ViewMode } from './CatalogItemRow'
 import type { DepartmentOfCategory } from './category-filters'
 import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
-import { refreshLibrary } from './library-refresh'
+import { ItemList } from './ItemList'
 import { useItemTap } from './useItemTap'
 
 interface CategoryTabContentProps {
@@ -32,9 +25,6 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   enforcedDepartmentId,
   viewMode,
 }: CategoryTabContentProps) {
-  const { isTablet, gridColumns } = useSaleLayout()
-  const formatPrice = useCurrencyFormatter()
-  const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
   const { data, isLoading } = usePreloadedItems()
   const { tapItem, picker } = useItemTap()
 
@@ -51,51 +41,18 @@ export const CategoryTabContent = memo(function CategoryTabContent({
     list.current?.scrollToOffset({ offset: 0, animated: false })
   }, [searchQuery, categoryId, subcategoryId])
 
-  const isGrid = viewMode === 'grid'
-  const columns = isGrid ? gridColumns : 1
   const isEmpty = !isLoading && items.length === 0
   return (
     <>
       {isEmpty ? (
         <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
       ) : (
-        <FlashList
-          key={columns}
-          ref={list}
-          data={items}
-          keyExtractor={idOf}
-          numColumns={columns}
-          renderItem={({ item }) => (
-            <CatalogItemRow
-              item={item}
-              viewMode={viewMode}
-              isTablet={isTablet}
-              allowOutOfStockSales={allowOutOfStockSales}
-              formatPrice={formatPrice}
-              onPress={tapItem}
-            />
-          )}
-          maintainVisibleContentPosition={{ disabled: true }}
-          keyboardShouldPersistTaps="handled"
-          refreshing={false}
-          onRefresh={refreshLibrary}
-          contentContainerStyle={isGrid && styles.grid}
-          ListFooterComponent={RoomForCart}
-        />
+        <ItemList listRef={list} items={items} viewMode={viewMode} onPress={tapItem} />
       )}
       {picker}
     </>
   )
 })
-
-/** A part of its own: the first line of a cart need not draw the list again. */
-function RoomForCart() {
-  const { isTablet } = usePosLayout()
-  const hasLines = usePOSCart((cart) => cart.items.length > 0)
-  return <View style={{ height: !hasLines ? SPACE.lg : isTablet ? 110 : 76 }} />
-}
-
-const idOf = ({ id }: CatalogItem) => id
 
 const PREPARED_AT_ONCE = 500
 
@@ -117,5 +74,3 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
     : { title: 'Select Category', subtitle: 'Choose a category above to view items.' }
 }
-
-const styles = StyleSheet.create({ grid: { paddingHorizontal: 14, paddingTop: 8 } })
