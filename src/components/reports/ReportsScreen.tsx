@@ -17,6 +17,7 @@ import { PeriodBar } from './content/PeriodBar'
 import { ReportContent } from './content/ReportContent'
 import { Sidebar, TabBar } from './content/ReportTabs'
 import { CustomizeReportModal } from './CustomizeReportModal'
+import { useReportOutput } from './useReportOutput'
 
 /** The width alone decides: a small tablet held upright has no room for the side bar. */
 const SIDEBAR_MIN_WIDTH = 768
@@ -27,6 +28,7 @@ export function ReportsScreen() {
   const report = useReport(isInFront)
   const controls = useReportControls(report.setFilter)
   const { activeTab, canAccessAllData, isCustomizing } = controls
+  const { handleExportReport, printReport } = useReportOutput(report, activeTab)
   const [chartStyle, setChartStyle] = useState<ChartStyle>('bar')
   useOnReconnect(() => {
     if (isInFront && (report.error !== null || !report.isLoaded)) void report.refresh()
@@ -40,8 +42,8 @@ export function ReportsScreen() {
 
   const actions = (
     <>
-      <IconButton icon="print-outline" label="Print report" onPress={() => undefined} />
-      <IconButton icon="share-outline" label="Export report" onPress={() => undefined} />
+      <IconButton icon="print-outline" label="Print report" onPress={printReport} />
+      <IconButton icon="share-outline" label="Export report" onPress={handleExportReport} />
       <Button compact icon="filter-outline" label="Filter" onPress={controls.handleCustomizeReport} />
     </>
   )

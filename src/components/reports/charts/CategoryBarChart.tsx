@@ -2,9 +2,9 @@ import { Label } from '@/components/ui/Label'
 import { Card, Column, Row } from '@/components/ui/layout'
 import { ProgressBar } from '@/components/ui/ProgressBar'
 import type { RankedSalesRow } from '@/types/report'
+import { formatCount } from '@/utils/number-format'
 
 import { categoryBarsOf } from './chart-data'
-import { formatCount } from './formats'
 import { useReportMoney } from './useReportMoney'
 
 export function CategoryBarChart({ categories }: { categories: readonly RankedSalesRow[] }) {

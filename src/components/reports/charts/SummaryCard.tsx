@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native'
 
 import { Label } from '@/components/ui/Label'
 import { Card, Row } from '@/components/ui/layout'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
 
 import { formatPercentage } from './formats'
 
@@ -17,6 +18,8 @@ export interface SummaryCardProps {
 
 export function SummaryCard({ value, label, change = NaN, invert = false }: SummaryCardProps) {
   const changeText = formatPercentage(change)
+  // Three or two in a row. A long amount widens its card, and is never cut off.
+  const minWidth = useIsTablet() ? '32%' : '48.5%'
   const isFavourable = invert ? change < 0 : change >= 0
   return (
     <Card
@@ -25,7 +28,7 @@ export function SummaryCard({ value, label, change = NaN, invert = false }: Summ
       aria-label={[label, String(value), changeText].filter(Boolean).join(', ')}
       gap="xs"
       padding="md"
-      style={styles.card}
+      style={{ flexGrow: 1, minWidth }}
     >
       <Label kind="title" figure>
         {value}
@@ -42,7 +45,6 @@ export function SummaryCard({ value, label, change = NaN, invert = false }: Summ
   )
 }
 
-/** As many cards side by side as fit. */
 export function SummaryGrid({ children }: { children: ReactNode }) {
   return (
     <Row wrap gap="sm" style={styles.grid}>
@@ -53,7 +55,5 @@ export function SummaryGrid({ children }: { children: ReactNode }) {
 
 const styles = StyleSheet.create({
   grid: { alignItems: 'stretch' },
-  // No basis of its own: a long amount widens its card and is never cut off.
-  card: { flexGrow: 1, minWidth: 168 },
   capitals: { textTransform: 'uppercase' },
 })

@@ -16,6 +16,3 @@ export function abbreviated(amount: number): string | null {
 
 export const formatPercentage = (change: number): string =>
   Number.isFinite(change) ? `${change >= 0 ? '+' : '-'}${Math.abs(change).toFixed(1)}%` : ''
-
-/** Fractions of a quantity add up with residues: 0.1 and 0.2 must read 0.3. */
-export const formatCount = (count: number): string => String(Number(count.toFixed(5)))

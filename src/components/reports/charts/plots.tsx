@@ -39,6 +39,13 @@ function useFrame(width: number, slots: number) {
   return { frame, slot: frame.width / slots }
 }
 
+/** The library counts a bar chart's `initialSpacing` twice: the room before the first bar goes to the axis. */
+const ledBy = (lead: number, width: number) => ({
+  initialSpacing: 0,
+  yAxisLabelWidth: AXIS_WIDTH + lead,
+  width: width - AXIS_WIDTH - lead,
+})
+
 /** The library cuts its own labels off in a narrow slot; these wrap. */
 function SlotLabels({ of }: { of: readonly { label: string }[] }) {
   return (
@@ -78,7 +85,7 @@ export function SeriesPlot({ series, chartStyle, width }: SeriesPlotProps) {
           frontColor={primary}
           barWidth={barWidth}
           spacing={slot - barWidth}
-          initialSpacing={(slot - barWidth) / 2}
+          {...ledBy((slot - barWidth) / 2, width)}
           barBorderTopLeftRadius={4}
           barBorderTopRightRadius={4}
         />
@@ -145,7 +152,7 @@ export function PairsPlot({ pairs, colors, top, marks, width }: PairsPlotProps) 
         yAxisLabelTexts={[' ', ' ', ' ', ' ']}
         barWidth={barWidth}
         barBorderRadius={barWidth / 2}
-        initialSpacing={gap / 2}
+        {...ledBy(gap / 2, width)}
       />
       {marks.map(({ label, value }) => (
         <Label

@@ -5,8 +5,8 @@ import { Column, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { RADIUS, SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { formatCount } from '@/utils/number-format'
 
-import { formatCount } from '../charts/formats'
 import { useReportMoney } from '../charts/useReportMoney'
 
 export interface TableRow {

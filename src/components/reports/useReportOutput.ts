@@ -1,0 +1,75 @@
+import { useEffect, useRef } from 'react'
+
+import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { shareReport } from '@/services/domain/reports/export'
+import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
+import { showAlert } from '@/services/platform/device/alert'
+import type { SheetFormat } from '@/services/platform/workbook'
+import { useCurrencyCode } from '@/store/useAppStore'
+import type { ReportFigures, ReportTab } from '@/types/report'
+
+interface ShownReport {
+  figures: ReportFigures
+  isLoading: boolean
+  isLoaded: boolean
+}
+
+/** Says why not. The zeros of a report that could not be read must not pass for a day without sales. */
+function checkReady({ isLoading, isLoaded }: ShownReport): boolean {
+  if (isLoading) showAlert('Please wait', 'The report is still loading.')
+  else if (!isLoaded) showAlert('Report not loaded', 'Check your connection and refresh the report first.')
+  return isLoaded && !isLoading
+}
+
+async function runReportExport(figures: ReportFigures, tab: ReportTab, format: SheetFormat): Promise<void> {
+  try {
+    await shareReport(figures, tab, format)
+  } catch (error) {
+    console.warn('[Reports] Export failed:', error)
+    showAlert('Export failed', 'Could not generate the report file. Please try again.')
+  }
+}
+
+async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCode: string): Promise<void> {
+  try {
+    await sendReportPrintout(buildReportPrintout(figures, tab, currencyCode, new Date()))
+    showAlert('Print sent', 'The filtered report was sent to your thermal printer.')
+  } catch (error) {
+    console.warn('[Reports] Print failed:', error)
+    showAlert(
+      'Print failed',
+      'Could not print the report. Please check that a thermal printer is connected in Settings.',
+    )
+  }
+}
+
+/** The export and print buttons of the reports screen. Both tell their outcome in alerts, and neither gets busy. */
+export function useReportOutput(report: ShownReport, tab: ReportTab) {
+  const currencyCode = useCurrencyCode()
+  // A sale may come in, or the operator change, while the question for the format is open.
+  const latest = useRef({ report, tab })
+  useEffect(() => {
+    latest.current = { report, tab }
+  })
+
+  function exportAs(format: SheetFormat): void {
+    const shown = latest.current
+    if (checkReady(shown.report)) void runReportExport(shown.report.figures, shown.tab, format)
+  }
+
+  return {
+    handleExportReport(): void {
+      if (!checkReady(report)) return
+      showAlert('Export Report', 'Choose a format to export the current report.', [
+        { text: 'Excel (.xlsx)', onPress: () => exportAs('xlsx') },
+        { text: 'CSV (.csv)', onPress: () => exportAs('csv') },
+        { text: 'Cancel', style: 'cancel' },
+      ])
+    },
+    printReport(): void {
+      if (!checkReady(report)) return
+      ignoreSecondTap()
+      void runReportPrint(report.figures, tab, currencyCode)
+    },
+  }
+}

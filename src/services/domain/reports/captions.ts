@@ -1,0 +1,12 @@
+import { format } from 'date-fns/format'
+
+import type { ReportFilter, ReportTab } from '@/types/report'
+
+/** What a file and a printout say about themselves. */
+export const captionsOf = (filter: ReportFilter, tab: ReportTab, now: Date) => ({
+  title: tab === 'expenses' ? 'Expenses Report' : 'Sales Report',
+  period: filter.value,
+  devices: filter.deviceFilter === 'all' ? 'All Devices' : 'This Device',
+  salesFocus: filter.salesScopeType === 'all' ? 'All Sales' : filter.salesScopeLabel || 'Filtered Sales',
+  generated: format(now, 'yyyy-MM-dd HH:mm'),
+})

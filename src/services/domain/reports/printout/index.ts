@@ -1,0 +1,92 @@
+import { ThermalPrinterService } from '@/services/domain/printing'
+import { ESCPOSCommands } from '@/services/domain/printing/escpos-commands'
+import type { ReportFigures, ReportTab } from '@/types/report'
+import { formatCount } from '@/utils/number-format'
+
+import { captionsOf } from '../captions'
+import { center, type Money, moneyIn, pair, SEPARATOR, wrap } from './lines'
+
+const CUT = '\x1dV\x01'
+const TRAILER = `\n${ESCPOSCommands.feed(4).repeat(2)}${CUT}`
+
+/** A block without entries is left out. */
+const block = (heading: string, lines: string[], ...end: string[]): string[] =>
+  lines.length > 0 ? [heading, ...lines, ...end] : []
+
+const expenseLines = ({ expenseSummary: summary, expensesByCategory }: ReportFigures, money: Money) => [
+  'SUMMARY',
+  pair('Total expenses', money(summary.totalExpenses)),
+  pair('Paid expenses', money(summary.paidExpenses)),
+  pair('Outstanding', money(summary.outstandingExpenses)),
+  pair('Expense count', summary.expenseCount),
+  SEPARATOR,
+  ...block(
+    'BY CATEGORY',
+    expensesByCategory.slice(0, 10).map(({ categoryName, amount }) => pair(categoryName, money(amount))),
+  ),
+]
+
+const salesLines = ({ summary, coverageNote, ...lists }: ReportFigures, money: Money) => [
+  ...(coverageNote ? [...wrap(coverageNote), SEPARATOR] : []),
+  'SUMMARY',
+  pair('Gross sales', money(summary.grossSales)),
+  pair('Net sales', money(summary.netSales)),
+  pair('Discounts', money(summary.discounts)),
+  pair('Taxes', money(summary.taxes)),
+  pair('Transactions', summary.salesCount),
+  pair('Average sale', money(summary.averageSale)),
+  SEPARATOR,
+  ...block(
+    'PAYMENT METHODS',
+    Object.entries(lists.netSalesByProvider)
+      .slice(0, 8)
+      .map(([method, amount]) => pair(method, money(amount))),
+    SEPARATOR,
+  ),
+  ...block(
+    'CATEGORIES',
+    lists.topCategories.slice(0, 8).map(({ name, amount }) => pair(name, money(amount))),
+    SEPARATOR,
+  ),
+  ...block(
+    'DEPARTMENT SALES',
+    lists.departmentSales.map(({ name, quantity, totalSales }) =>
+      pair(`${name} x${formatCount(quantity)}`, money(totalSales)),
+    ),
+    SEPARATOR,
+  ),
+  ...block(
+    'TEAM MEMBER SALES',
+    lists.teamMemberSales.map(({ name, salesCount, totalSales }) =>
+      pair(`${name} (${salesCount})`, money(totalSales)),
+    ),
+  ),
+]
+
+/** Plain text of 42 columns, which ends with its own feed and cut. */
+export function buildReportPrintout(
+  figures: ReportFigures,
+  tab: ReportTab,
+  currencyCode: string,
+  now: Date,
+): string {
+  const { title, period, salesFocus, generated } = captionsOf(figures.filter, tab, now)
+  const bodyOf = tab === 'expenses' ? expenseLines : salesLines
+  const lines = [
+    center(title.toUpperCase()),
+    center(period),
+    SEPARATOR,
+    pair('Sales Filter', salesFocus),
+    pair('Generated', generated),
+    SEPARATOR,
+    ...bodyOf(figures, moneyIn(currencyCode)),
+  ]
+  return lines.join('\n') + TRAILER
+}
+
+/** On the printer for receipts or, when that fails for any reason, on the first saved one. */
+export async function sendReportPrintout(text: string): Promise<void> {
+  await ThermalPrinterService.printRawTextByFunction('receipt', text).catch(() =>
+    ThermalPrinterService.printRawText(text),
+  )
+}
