@@ -29,7 +29,8 @@ export function DetailFields({ editor, withIcons }: { editor: ProfileEditor; wit
         prefix={icon('call-outline')}
         rules={{
           required: 'Mobile number is required',
-          pattern: { value: /^[0-9]{10}$/, message: 'Please enter a valid 10-digit mobile number' },
+          // The wizard takes up to 12 digits: what it stored must not keep the owner from saving.
+          pattern: { value: /^\+?[0-9]{10,12}$/, message: 'Please enter a valid 10-digit mobile number' },
         }}
       />
       <FormField

@@ -1,0 +1,58 @@
+import { router } from 'expo-router'
+
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { useTaxes } from '@/hooks/queries/useTaxes'
+import { useProfile } from '@/hooks/useProfile'
+import { isRestaurantLike } from '@/services/domain/profile-service/business-profile'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
+import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
+
+import { SettingSwitch } from './SettingSwitch'
+
+/** "Off" is only said of taxes that were read. */
+function describeTaxes({ data, isError }: ReturnType<typeof useTaxes>): string | null {
+  if (!data) return isError ? 'Unavailable' : null
+  return data.taxes.length > 0 ? `${data.taxes.length} Active` : 'Off'
+}
+
+export function CheckoutSettings() {
+  const settings = useCheckoutSettingsStore()
+  const taxes = useTaxes()
+  const paymentTypeCount = usePaymentPreferencesStore((store) => store.getTotalEnabledCount())
+  const { profile } = useProfile()
+
+  return (
+    <Section title="General" rows>
+      <SettingSwitch
+        title="Sell out-of-stock items"
+        subtitle="Allow checkout when tracked stock is zero or below requested quantity"
+        value={settings.allowOutOfStockSales}
+        onChange={settings.setAllowOutOfStockSales}
+      />
+      <SettingSwitch
+        title="Owner checkout"
+        subtitle="Allow the owner's team member to charge carts and complete tickets"
+        value={settings.allowOwnerCheckout}
+        onChange={settings.setAllowOwnerCheckout}
+      />
+      <SettingRow
+        title="Sales taxes"
+        value={describeTaxes(taxes)}
+        onPress={() => router.push('/(auth)/(modals)/taxes')}
+      />
+      {isRestaurantLike(profile) && (
+        <SettingRow
+          title="Tables & Floors"
+          value="Manage"
+          onPress={() => router.push('/(auth)/(features)/table-management')}
+        />
+      )}
+      <SettingRow
+        title="Payment types"
+        value={`${paymentTypeCount} Active`}
+        onPress={() => router.push('/(auth)/(modals)/payment-settings')}
+      />
+    </Section>
+  )
+}
