@@ -1,4 +1,4 @@
-import { router, type Href } from 'expo-router'
+import { router } from 'expo-router'
 import CloudOff from 'lucide-react-native/icons/cloud-off'
 import { Pressable, StyleSheet, View } from 'react-native'
 
@@ -18,7 +18,7 @@ const timeOf = (time?: string) =>
   time ? new Date(time).toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit' }) : ''
 
 /** Unlike `push`, a double tap opens it once. */
-export const openHardware = () => router.navigate('/(auth)/hardware' as Href)
+export const openHardware = () => router.navigate('/(auth)/hardware')
 
 /**
  * Tops the register: who works at it and which printers are connected, or that it is offline. Its colour fills

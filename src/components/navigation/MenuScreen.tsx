@@ -2,8 +2,10 @@ import { router, type Href } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 
+import { LocationManager } from '@/components/locations/LocationManager'
+import { SwitcherModal } from '@/components/locations/SwitcherModal'
+import { Button } from '@/components/ui/Button'
 import { Container } from '@/components/ui/Container'
-import { FullScreenLoader } from '@/components/ui/FullScreenLoader'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
@@ -19,6 +21,7 @@ import { useCanAccessAdminFeatures } from '@/store/useTeamStore'
 import { MenuTile } from './MenuTile'
 import { MENU_TILES } from './menu-tiles'
 import { isOffered, useOperator } from './offer'
+import { SignOut } from './SignOut'
 
 const TAP_PAUSE_MS = 250
 let isOpening = false
@@ -41,6 +44,9 @@ export function MenuScreen() {
   const location = useCurrentLocation()
   const { unreadCount } = useUserNotificationCounts()
   useDefaultLocation(user?.id, location !== null)
+  const [isManagingLocations, setManagingLocations] = useState(false)
+  // They are not left open for the next operator.
+  if (isManagingLocations && !operator.readable.includes('settings')) setManagingLocations(false)
 
   const fullName: string | undefined = profile?.username || user?.user_metadata.name
   const name = fullName?.trim().split(' ')[0] || 'User'
@@ -60,6 +66,7 @@ export function MenuScreen() {
             {location?.name || profile?.business_name || 'My Business'}
           </ThemedText>
         </View>
+        {isAdmin && isTablet && <SwitchLocationButton label="Switch Location" />}
         {isAdmin && isTablet && <SignOutButton title="Sign Out" />}
       </View>
       <ScrollView
@@ -73,12 +80,14 @@ export function MenuScreen() {
               key={tile.title}
               tile={tile}
               count={tile.countsUnread ? unreadCount : 0}
-              onPress={() => open(tile.route)}
+              onPress={() => (tile.route ? open(tile.route) : setManagingLocations(true))}
             />
           ))}
         </View>
         {isAdmin && !isTablet && <SignOutButton title={`Sign out ${name}`} />}
+        {isAdmin && !isTablet && <SwitchLocationButton label="Switch location" />}
       </ScrollView>
+      {isManagingLocations && <LocationManager onClose={() => setManagingLocations(false)} />}
     </Container>
   )
 }
@@ -91,26 +100,26 @@ function useDefaultLocation(userId: string | undefined, hasLocation: boolean): v
   }, [userId, hasLocation, initializeDefaultLocation])
 }
 
-function SignOutButton({ title }: { title: string }) {
-  const { error } = usePalette()
-  const { signOut } = useAuth()
-  const [isLeaving, setLeaving] = useState(false)
-
-  const leave = async () => {
-    setLeaving(true)
-    // It clears the operator and the location itself, once the backend has let the user go. The end of the session
-    // leads to the welcome screen: by the time that this returns, the next one may be signing in there.
-    await signOut()
-    setLeaving(false)
-  }
-
+function SwitchLocationButton({ label }: { label: string }) {
+  const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <PressableOpacity onPress={leave} style={styles.signOut}>
-        <ThemedText style={[styles.signOutText, { color: error }]}>{title}</ThemedText>
-      </PressableOpacity>
-      <FullScreenLoader visible={isLeaving} backgroundColor="#111827" />
+      <Button compact variant="text" label={label} onPress={() => setOpen(true)} />
+      {isOpen && <SwitcherModal onClose={() => setOpen(false)} />}
     </>
+  )
+}
+
+function SignOutButton({ title }: { title: string }) {
+  const { error } = usePalette()
+  return (
+    <SignOut>
+      {(leave) => (
+        <PressableOpacity onPress={leave} style={styles.signOut}>
+          <ThemedText style={[styles.signOutText, { color: error }]}>{title}</ThemedText>
+        </PressableOpacity>
+      )}
+    </SignOut>
   )
 }
 

@@ -53,6 +53,6 @@ const styles = StyleSheet.create({
     fontSize: 12,
     fontFamily: Fonts.bold,
   },
-  count: { fontFamily: Fonts.bold },
+  count: { fontSize: 14, fontFamily: Fonts.bold },
   chevron: { marginLeft: 'auto' },
 })

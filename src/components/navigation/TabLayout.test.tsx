@@ -1,3 +1,4 @@
+import { QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react-native'
 import { router, Stack, type Href } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
@@ -12,6 +13,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
+import { queryClient } from '@/services/platform/query-client'
 import { store } from '@/store/app-state'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -32,7 +34,7 @@ function openRegister({ url = '/', cover = false } = {}) {
     <Provider store={store}>
       <AuthContext value={{ user: null, session: null } as AuthContextValue}>
         <StartupTransitionContext value={{ ...transition, loadingScreenActive: cover }}>
-          {children}
+          <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
         </StartupTransitionContext>
       </AuthContext>
     </Provider>
@@ -86,6 +88,7 @@ beforeAll(() => {
   updateCurrentUserId(ada.business_owner_id)
   return teamSyncService.cacheTeamMembers([ada])
 })
+afterAll(() => queryClient.clear())
 beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
   useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })

@@ -18,6 +18,7 @@ import { DegradedBanner } from './DegradedBanner'
 import { RestrictedOverlay } from './RestrictedOverlay'
 import { guardScreen } from './RouteGuard'
 import { TabBar } from './TabBar'
+import { UpdatePrompt } from './UpdatePrompt'
 import { useClockPad, useIdleLock, usePendingClockCount } from './useClock'
 
 /** The frame in which every operator works, with the PIN pad in front of it. */
@@ -51,6 +52,7 @@ export function TabLayout() {
       )}
       <ClockPad pad={pad} />
       <ShiftHandOverModal {...pad.handOver} allowSkip />
+      <UpdatePrompt isPinDue={pad.isVisible || pad.isRegisterHidden} />
       <RestrictedOverlay />
     </View>
   )

@@ -2,6 +2,7 @@ import Bell from 'lucide-react-native/icons/bell'
 import ChartColumn from 'lucide-react-native/icons/chart-column'
 import CircleQuestionMark from 'lucide-react-native/icons/circle-question-mark'
 import FileText from 'lucide-react-native/icons/file-text'
+import MapPin from 'lucide-react-native/icons/map-pin'
 import Scale from 'lucide-react-native/icons/scale'
 import Settings from 'lucide-react-native/icons/settings'
 import SlidersHorizontal from 'lucide-react-native/icons/sliders-horizontal'
@@ -13,7 +14,8 @@ import Wallet from 'lucide-react-native/icons/wallet'
 
 import type { Entry } from './offer'
 
-export interface MenuTile extends Entry {
+/** The one without a route opens the locations, over the menu. */
+export interface MenuTile extends Partial<Entry> {
   title: string
   icon: typeof Bell
   label?: string
@@ -35,6 +37,7 @@ export const MENU_TILES: MenuTile[] = [
   { title: 'Items', icon: Tag, route: '/(auth)/(tabs)/items' },
   { title: 'Customers', icon: Users, route: '/(auth)/(tabs)/customers' },
   { title: 'Expense', icon: Wallet, route: '/(auth)/(tabs)/expense', label: 'Beta' },
+  { title: 'Locations', icon: MapPin, offeredWith: 'settings' },
   { title: 'Teams', icon: UsersRound, route: '/(auth)/(tabs)/teams' },
   { title: 'Support', icon: CircleQuestionMark, route: '/(auth)/(tabs)/settings', offeredWith: 'settings' },
   { title: 'Notifications', icon: Bell, route: '/(auth)/(tabs)/notifications', countsUnread: true },

@@ -9,7 +9,7 @@ import type { PermissionResource } from '@/types/team'
 
 /** A tab or a tile. It is offered to whoever may open its route. */
 export interface Entry {
-  route: RoutePath & Href
+  route: Extract<RoutePath, Href>
   /** For a route that is open to all, but shows little without this right. */
   offeredWith?: PermissionResource
   restaurantOnly?: boolean
@@ -25,8 +25,11 @@ export function mayOpen(route: string, { readable }: Operator): boolean {
   return right === null || readable.includes(right)
 }
 
-export const isOffered = ({ route, offeredWith, restaurantOnly }: Entry, operator: Operator): boolean =>
-  mayOpen(route, operator) &&
+export const isOffered = (
+  { route, offeredWith, restaurantOnly }: Partial<Entry>,
+  operator: Operator,
+): boolean =>
+  (!route || mayOpen(route, operator)) &&
   (!offeredWith || operator.readable.includes(offeredWith)) &&
   (!restaurantOnly || operator.isRestaurant)
 

@@ -13,6 +13,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { useTimeout } from '@/hooks/useTimeout'
 import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
 import { vibrateRefusal } from '@/services/platform/device/haptics'
+import { reasonOf } from '@/utils/errors'
 
 import { HardwareDigits } from './HardwareDigits'
 import { PinDots } from './PinDots'
@@ -28,7 +29,7 @@ interface PasscodePadProps {
   title?: string
   subtitle?: string
   maxLength?: number
-  /** Without it, the owner's reserved PIN is the only valid code. */
+  /** Without it, the owner's reserved PIN is the only valid code. It throws when the code could not be checked. */
   validateCode?: (code: string) => boolean | Promise<boolean>
   invalidMessage?: string
 }
@@ -65,7 +66,11 @@ function PasscodePad({
   }
   const erase = () => setCode((held) => held.slice(0, -1))
   const submit = async () => {
-    const isValid = await validateCode(code)
+    let refusal = invalidMessage
+    const isValid = await (async () => validateCode(code))().catch((failure: unknown) => {
+      refusal = reasonOf(failure)
+      return false
+    })
     // Whoever has closed the pad meanwhile no longer wants the step that it protects.
     if (!isShown.current) return
     setCode('')
@@ -73,7 +78,7 @@ function PasscodePad({
       setError(null)
       onSuccess()
     } else {
-      setError(invalidMessage)
+      setError(refusal)
       setFlashing(true)
       vibrateRefusal()
     }
@@ -107,6 +112,9 @@ function PasscodePad({
           </View>
           <View style={styles.body}>
             <ThemedText style={styles.subtitle}>{subtitle}</ThemedText>
+            <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
+              {error}
+            </ThemedText>
             <Animated.View style={isFlashing && shake(ERROR_FLASH_MS)}>
               <PinDots
                 entered={code.length}
@@ -114,9 +122,6 @@ function PasscodePad({
                 color={isFlashing ? palette.error : palette.text}
               />
             </Animated.View>
-            <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
-              {error}
-            </ThemedText>
             <View style={styles.keypad}>
               <PinKeypad onDigit={enter} onDelete={erase} />
             </View>

@@ -100,13 +100,14 @@ export const LocationService = {
       ),
     ),
 
+  /** With an id that was drawn beforehand, a second try after a lost answer makes no second location. */
   createLocation: (fields: NewLocation, userId: string): Promise<Location> =>
     logged('Failed to create location:', async () => {
       if (fields.is_default) await clearDefaultMarks(userId)
       const createdAt = now()
       const row = { ...fields, user_id: userId, created_at: createdAt, updated_at: createdAt }
       return dataOf(
-        await supabase.from('pos_locations').insert(row).select().single(),
+        await supabase.from('pos_locations').upsert(row).select().single(),
         'Error creating location:',
       )
     }),

@@ -14,7 +14,7 @@ import { keepCopies, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']
 type Kept = 'id' | 'business_owner_id' | 'is_system'
-export type NewJobRole = Omit<RoleTable['Insert'], Kept>
+export type NewJobRole = Omit<RoleTable['Insert'], Exclude<Kept, 'id'>>
 export type JobRoleChanges = Omit<RoleTable['Update'], Kept>
 
 async function fetchJobRoles(): Promise<JobRole[]> {
@@ -47,6 +47,7 @@ export async function getJobRoleById(id: string): Promise<JobRole | null> {
   }
 }
 
+/** With an id drawn beforehand, a second attempt after a lost answer stores the role once. */
 export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
   logFailure('Error creating job role:', async () => {
     const row = {
@@ -55,8 +56,10 @@ export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
       business_owner_id: await requireUserId(),
       is_system: false,
     }
-    const { data } = await supabase.from('job_roles').insert(row).select().single().throwOnError()
-    return normalizeJobRole(data)
+    const { data } = await supabase.from('job_roles').upsert(row).select().single().throwOnError()
+    const role = normalizeJobRole(data)
+    await keepCopies(role.business_owner_id, () => teamSyncService.cacheJobRoles([role]))
+    return role
   })
 
 export const updateJobRole = (id: string, changes: JobRoleChanges): Promise<JobRole> =>

@@ -5,6 +5,7 @@ import { until } from '../../../../test/until'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { randomUUID } from '@/services/platform/device/random'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
 
 import { isBusinessOwnerTeamMember } from '../team-owner'
@@ -95,7 +96,10 @@ test('without a copy, a failed read fails', async () => {
 })
 
 test('an answer that comes after a change of account leaves no staff behind', async () => {
-  await hire('1111')
+  await supabase
+    .from('team_members')
+    .insert({ preferred_name: 'Ada', pin_code: '1111', location_id: getCurrentLocationId() })
+    .throwOnError()
   const request = globalThis.fetch
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (...call) => {
     const answer = await request(...call)

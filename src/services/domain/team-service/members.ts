@@ -17,7 +17,7 @@ import { keepCopies, normalizeTeamMember, normalizeUuid, readDirectory } from '.
 import { ensureOwnerTeamMember } from './owner-member'
 
 type MemberTable = Database['public']['Tables']['team_members']
-export type NewTeamMember = Omit<MemberTable['Insert'], 'id' | 'business_owner_id'>
+export type NewTeamMember = Omit<MemberTable['Insert'], 'business_owner_id'>
 export type TeamMemberChanges = Omit<MemberTable['Update'], 'id' | 'business_owner_id'>
 
 export const withRole = '*, job_role:job_roles(*)'
@@ -73,11 +73,17 @@ export const RESERVED_PIN_MESSAGE =
 const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a different PIN.'
 
 /** The row as the backend has stored it. Its rule decides whether a PIN is free: only it knows all members. */
-function storedMember({ data, error }: PostgrestSingleResponse<TeamMember>): TeamMember {
-  if (!error) return normalizeTeamMember(data)
-  throw error.code === '23505' && error.message.includes('pin_code') ? new Error(TAKEN_PIN_MESSAGE) : error
+async function storedMember({ data, error }: PostgrestSingleResponse<TeamMember>): Promise<TeamMember> {
+  if (error) {
+    throw error.code === '23505' && error.message.includes('pin_code') ? new Error(TAKEN_PIN_MESSAGE) : error
+  }
+  const member = normalizeTeamMember(data)
+  // A PIN is looked up in the copy first: a new one must work at once, and an old one no longer.
+  await keepCopies(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
+  return member
 }
 
+/** With an id drawn beforehand, a second attempt after a lost answer stores the member once. */
 export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
   logFailure('Error creating team member:', async () => {
     const locationId = getCurrentLocationId()
@@ -85,7 +91,7 @@ export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
     if (fields.pin_code === OWNER_RESERVED_PIN) throw new Error(RESERVED_PIN_MESSAGE)
     const row = {
       ...fields,
-      id: randomUUID(),
+      id: fields.id ?? randomUUID(),
       business_owner_id: ownerId,
       job_role_id: normalizeUuid(fields.job_role_id),
       department_id: normalizeUuid(fields.department_id),
@@ -93,7 +99,9 @@ export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
       permissions: normalizeMemberPermissionOverrides(fields.permissions),
       is_active: fields.is_active ?? true,
     }
-    const member = storedMember(await supabase.from('team_members').insert(row).select(withRole).single())
+    const member = await storedMember(
+      await supabase.from('team_members').upsert(row).select(withRole).single(),
+    )
     void sendTeamMemberAccessEmail(member)
     return member
   })

@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { useForm, useWatch } from 'react-hook-form'
+
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { useSaveLocation } from '@/hooks/queries/useLocationWrites'
+import { useAuth } from '@/hooks/useAuth'
+import { useProfile } from '@/hooks/useProfile'
+import { LocationService } from '@/services/domain/location-service'
+import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
+import type { Location } from '@/types/location'
+
+import { findMissing, type LocationFormValues, suggestLocation, toLocationForm } from './form/location-form'
+import { AddressFields, BasicFields, ContactFields } from './form/LocationFields'
+import { useRequestSwitch } from './useLocationChoice'
+
+interface CreateEditLocationModalProps {
+  /** Null creates one. */
+  location: Location | null
+  onClose: () => void
+  /** After a save, in place of `onClose`. */
+  onSuccess?: () => void
+}
+
+/** Mounted only while it is open. */
+export function CreateEditLocationModal({ location, onClose, onSuccess }: CreateEditLocationModalProps) {
+  const userId = useAuth().user?.id
+  const { profile } = useProfile()
+  const [id] = useState(() => location?.id ?? randomUUID())
+  const form = useForm({ defaultValues: toLocationForm(location ?? suggestLocation(profile)) })
+  const { control } = form
+  const [businessName, nickname] = useWatch({ control, name: ['business_name', 'nickname'] })
+  const saveLocation = useSaveLocation()
+  const requestSwitch = useRequestSwitch()
+
+  const offerSwitch = ({ name }: Location) =>
+    showAlert(
+      'Location Created Successfully!',
+      `"${name}" has been created. Would you like to switch to this location now?`,
+      [
+        { text: 'Stay Here', style: 'cancel' },
+        { text: 'Switch Now', onPress: () => void requestSwitch({ locationId: id }) },
+      ],
+    )
+
+  async function handleSubmit(values: LocationFormValues) {
+    if (!userId) return false
+    // The service has logged a check that failed. The save that follows tells the user.
+    if (!(await LocationService.isNicknameUnique(values.nickname, userId, id).catch(() => true))) {
+      form.setError('nickname', { message: 'This nickname is already in use' }, { shouldFocus: true })
+      return false
+    }
+    const fields = { ...values, name: values.business_name }
+    const saved = await saveLocation.mutateAsync({ id, fields, isNew: !location, userId }).catch(() => null)
+    if (!saved) showAlert('Error', 'Failed to save location. Please try again.')
+    else if (location) showAlert('Success', 'Location updated successfully')
+    else offerSwitch(saved)
+    return saved !== null
+  }
+
+  return (
+    <FormSheet
+      form={form}
+      title="Location details"
+      size="medium"
+      saveLabel={saveLocation.isPending ? 'Saving...' : 'Save'}
+      cannotSave={findMissing(businessName, nickname)}
+      onSave={handleSubmit}
+      onSaved={onSuccess}
+      onClose={onClose}
+    >
+      <BasicFields control={control} />
+      <AddressFields control={control} />
+      <ContactFields control={control} />
+    </FormSheet>
+  )
+}

@@ -1,0 +1,75 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+import { Text } from 'react-native'
+
+import { backend } from '@test/backend'
+import { press, renderScreen } from '@test/render-screen'
+import { type Shop, signInToShop, workAs } from '@test/shop'
+
+import { deviceEvents } from '@/services/platform/events'
+import { supabase } from '@/services/platform/supabase'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+
+import { LocationSwitchHandler } from './LocationSwitchHandler'
+
+let shop: Shop
+let harbour: string
+const ended = jest.fn()
+deviceEvents.on('location_switch_complete', ended)
+const store = useLocationStore.getState
+
+const failCatalog = (status: number | 'hang') =>
+  fetch(`${backend.url}/test/faults`, {
+    method: 'POST',
+    body: JSON.stringify({ user: shop.userId, path: '/rest/v1/pos_items', status, times: 1000 }),
+  })
+const mend = () => fetch(`${backend.url}/test/faults?user=${shop.userId}`, { method: 'DELETE' })
+
+async function switchToHarbour() {
+  await renderScreen(
+    <LocationSwitchHandler>
+      <Text>Selling</Text>
+    </LocationSwitchHandler>,
+  )
+  await act(() => store().switchLocation(harbour))
+  expect(screen.queryAllByText('Selling').length).toBe(0)
+}
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  shop = await signInToShop()
+  harbour = await shop.add('pos_locations', { name: 'Harbour' })
+  await store().loadLocations(shop.userId)
+  ended.mockClear()
+})
+afterEach(() => jest.restoreAllMocks())
+
+test('whoever works at the location that is left is clocked out', async () => {
+  await workAs('manager')
+  await waitFor(async () => expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: true }]))
+  await switchToHarbour()
+  await screen.findByText('Selling')
+  expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: false }])
+  expect(usePOSDataStore.getState().isInitialDataLoaded).toBe(true)
+})
+
+test('without a location to return to, a failed load waits for a retry', async () => {
+  store().setCurrentLocation(null)
+  await failCatalog(403)
+  await switchToHarbour()
+  await screen.findByText('Failed to load data')
+  expect(ended).not.toHaveBeenCalled()
+  await mend()
+  await press('Retry')
+  await screen.findByText('Selling')
+  expect(ended.mock.calls).toEqual([[{ locationId: harbour, success: true }]])
+})
+
+test('a sign-out beneath the cover ends the switch, and leaves no location of the account behind', async () => {
+  await failCatalog('hang')
+  await switchToHarbour()
+  await act(() => supabase.auth.signOut())
+  await screen.findByText('Selling')
+  expect(ended.mock.calls).toEqual([[{ locationId: harbour, success: false }]])
+  expect(store()).toMatchObject({ currentLocation: null, isSwitchingLocation: false })
+})

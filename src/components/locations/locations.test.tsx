@@ -1,0 +1,232 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+
+import { alerts, answerAlert } from '@test/notices'
+import { failNext } from '@test/owner-session'
+import { fill, PHONE, press, renderScreen, TABLET } from '@test/render-screen'
+import { type Shop, signInToShop, workAs } from '@test/shop'
+import { pressOnTop } from '@test/top-sheet'
+
+import { MenuScreen } from '@/components/navigation/MenuScreen'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { Location } from '@/types/location'
+
+import { searchLocations } from './location-texts'
+
+let shop: Shop
+let harbour: string
+const currentId = () => useLocationStore.getState().currentLocation?.id
+const isGone = (text: string) => waitFor(() => expect(screen.queryAllByText(text).length).toBe(0))
+const split = useSplitPaymentStore.getState
+const startSplit = () => split().startEqual(2000, 2, { amount: 2000, cartItems: [], source: 'library' })
+
+function refuseSwitches() {
+  const { decision, setDecision } = usePosRuntimePolicyStore.getState()
+  setDecision({ ...decision, mode: 'offline-full' })
+}
+
+async function open(entry: string, size = TABLET) {
+  const shown = await renderScreen(<MenuScreen />, { size })
+  await press(entry)
+  return shown
+}
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  shop = await signInToShop()
+  harbour = await shop.add('pos_locations', {
+    name: 'Olive Fish',
+    business_name: 'Olive Fish',
+    nickname: 'Harbour',
+    city: 'Tanga',
+    postal_code: '21101',
+  })
+})
+afterEach(() => {
+  act(() => split().reset())
+  jest.restoreAllMocks()
+  reportNetworkState({ isConnected: true, isInternetReachable: true })
+})
+
+test.each([
+  { text: 'HARB', found: 1 },
+  { text: 'fish', found: 1 },
+  { text: 'tanga', found: 1 },
+  { text: ' tanga', found: 0 },
+  { text: '  ', found: 2 },
+])('the search for "$text" finds $found', ({ text, found }) => {
+  const locations = [{ nickname: 'Harbour', business_name: 'Olive Fish', city: 'Tanga' }, {}] as Location[]
+  expect(searchLocations(locations, text)).toHaveLength(found)
+})
+
+describe('the switcher', () => {
+  test('switches with one tap, and ends a split of which nothing is paid', async () => {
+    startSplit()
+    await open('Switch location', PHONE)
+    await press('Harbour')
+    await isGone('Switching locations')
+    expect([currentId(), split().isActive]).toEqual([harbour, false])
+  })
+
+  test('closes when the policy refuses', async () => {
+    refuseSwitches()
+    await open('Switch Location')
+    await press('Harbour')
+    await isGone('Switching locations')
+    expect([currentId(), screen.queryAllByText('Select location').length]).toEqual([shop.locationId, 0])
+  })
+
+  test('is off while the backend is not known to be in reach', async () => {
+    await open('Switch Location')
+    await screen.findByText('Harbour')
+    await act(async () => reportNetworkState({ isConnected: true, isInternetReachable: null }))
+    await screen.findByText('Location switching is unavailable while offline.')
+    expect(screen.getByRole('button', { name: 'Harbour' })).toBeDisabled()
+  })
+
+  test('leaves no half-paid split behind', async () => {
+    startSplit()
+    split().commitCurrentPart({ paymentType: 'Cash', paymentMethod: 'Cash' })
+    await open('Switch Location')
+    await press('Harbour')
+    expect((await answerAlert()).message).toMatch(/split payment is partly paid/)
+    expect([currentId(), split().paidAmount()]).toEqual([shop.locationId, 1000])
+  })
+
+  test('takes no ticket to another location', async () => {
+    const { cart } = await open('Switch Location')
+    act(() => cart.setState({ currentTicketId: 'held' }))
+    await press('Harbour')
+    expect((await answerAlert()).message).toMatch(/holds a ticket/)
+    expect(currentId()).toBe(shop.locationId)
+  })
+})
+
+describe('the manager', () => {
+  test.each([
+    { why: 'clocks everybody out', row: /^Harbour/, isRefused: false, moves: true },
+    { why: 'that the policy refuses clocks nobody out', row: /^Harbour/, isRefused: true, moves: false },
+    {
+      why: 'to the current location clocks nobody out',
+      row: /^Market Street/,
+      isRefused: false,
+      moves: false,
+    },
+  ])('a switch $why', async ({ row, isRefused, moves }) => {
+    await workAs('manager')
+    await waitFor(async () => expect(await shop.read('clock_sessions')).toHaveLength(1))
+    if (isRefused) refuseSwitches()
+    await open('Locations')
+    await screen.findByText('Harbour')
+    await press(row)
+    await press('Switch to this Location')
+    if (isRefused) await screen.findByText('Switch to this Location')
+    else await isGone('Edit')
+    await waitFor(() => expect(currentId()).toBe(moves ? harbour : shop.locationId))
+    expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: !moves }])
+  })
+
+  test('deletes another location, also at the second try, and never the current one', async () => {
+    await open('Locations')
+    await screen.findByText('Harbour')
+    expect(screen.queryAllByText('Delete').length).toBe(0)
+    await press(/^Harbour/)
+    await fill('Search', 'nowhere')
+    expect(screen.getByText('Tanga, 21101')).toBeVisible()
+    await fill('Search', '')
+
+    await failNext(shop.userId, 'PATCH', 'pos_locations')
+    await press('Delete')
+    await pressOnTop('Delete')
+    await waitFor(() =>
+      expect(console.error).toHaveBeenCalledWith('Failed to delete location:', expect.anything()),
+    )
+    await isGone('Deleting...')
+    await pressOnTop('Delete')
+    await isGone('Delete Location')
+    expect(screen.getByText('Location')).toBeVisible()
+    expect(await shop.read('pos_locations', { id: harbour })).toMatchObject([{ is_active: false }])
+  })
+
+  test('lets a role that only reads the settings change nothing', async () => {
+    await workAs({ settings: { read: true } })
+    await open('Locations')
+    await press(/^Harbour/)
+    for (const action of ['Add location', 'Edit', 'Delete']) {
+      await press(action)
+      expect((await answerAlert()).title).toBe('Access Restricted')
+    }
+  })
+})
+
+describe('the form', () => {
+  test('refuses a blank and a taken nickname, creates once though an answer is lost, and offers the switch', async () => {
+    await open('Locations')
+    await press('Add location')
+    await fill('Location nickname', '  ')
+    await press('Save')
+    await screen.findByText('Location nickname is required')
+    await fill('Location nickname', 'Harbour')
+    await press('Save')
+    await screen.findByText('This nickname is already in use')
+    await fill('Location nickname', 'harbour')
+    await isGone('This nickname is already in use')
+
+    const realFetch = fetch
+    const lossy = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+      const answer = await realFetch(url, request)
+      if (request?.method === 'POST' && String(url).includes('pos_locations'))
+        throw new TypeError('Network request failed')
+      return answer
+    })
+    await press('Save')
+    expect(await answerAlert()).toEqual({
+      title: 'Error',
+      message: 'Failed to save location. Please try again.',
+    })
+    lossy.mockRestore()
+    await press('Save')
+
+    await screen.findByRole('button', { name: /^harbour/ })
+    const created = await shop.read('pos_locations', { nickname: 'harbour' })
+    expect(created).toMatchObject([
+      {
+        name: 'Olive Kitchen',
+        phone: '+255754210336',
+        country: 'United States',
+        is_default: false,
+        is_active: true,
+      },
+    ])
+    expect((await answerAlert('Switch Now')).message).toMatch(/^"Olive Kitchen" has been created/)
+    expect(currentId()).toBe(created[0].id)
+  })
+
+  test('a refused "Switch Now" changes nothing', async () => {
+    await open('Locations')
+    await press('Add location')
+    await fill('Location nickname', 'Airport')
+    await press('Save')
+    refuseSwitches()
+    await answerAlert('Switch Now')
+    expect([currentId(), alerts()]).toEqual([shop.locationId, []])
+    expect(console.warn).toHaveBeenCalledWith('[LocationSwitch] The switch was refused:', expect.any(Error))
+  })
+
+  test('edits the current location under its own nickname', async () => {
+    await shop.client.from('pos_locations').update({ nickname: 'Main' }).eq('id', shop.locationId)
+    await open('Locations')
+    await screen.findByText('Harbour')
+    await press('Edit')
+    await fill('Location business name', 'Olive Grill')
+    await press('Save')
+    expect(await answerAlert()).toEqual({ title: 'Success', message: 'Location updated successfully' })
+    expect(useLocationStore.getState().currentLocation).toMatchObject({
+      name: 'Olive Grill',
+      is_default: true,
+    })
+    await screen.findByText('Switch to this Location')
+  })
+})

@@ -1,0 +1,25 @@
+import { useState, type ReactNode } from 'react'
+
+import { FullScreenLoader } from '@/components/ui/FullScreenLoader'
+import { useAuth } from '@/hooks/useAuth'
+
+/** Around the control that signs out. It covers the screen until the backend has answered. */
+export function SignOut({ children }: { children: (leave: () => Promise<void>) => ReactNode }) {
+  const { signOut } = useAuth()
+  const [isLeaving, setLeaving] = useState(false)
+
+  const leave = async () => {
+    setLeaving(true)
+    // It clears the operator and the location itself, once the backend has let the user go. The end of the session
+    // leads to the welcome screen: by the time that this returns, the next one may be signing in there.
+    await signOut()
+    setLeaving(false)
+  }
+
+  return (
+    <>
+      {children(leave)}
+      <FullScreenLoader visible={isLeaving} backgroundColor="#111827" />
+    </>
+  )
+}

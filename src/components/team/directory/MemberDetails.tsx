@@ -1,0 +1,54 @@
+import { Button } from '@/components/ui/Button'
+import { Label } from '@/components/ui/Label'
+import { Column, Row } from '@/components/ui/layout'
+import { Page } from '@/components/ui/screen/Screen'
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { formatTeamMemberName } from '@/services/app/checkout/server-name'
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { useCanEditTeam } from '@/store/useTeamStore'
+import type { TeamMember } from '@/types/team'
+
+import { HIDDEN_PIN, useTeamRights } from '../useTeamRights'
+import { roleLabelOf } from './members'
+
+const NOTHING = '—'
+
+export function MemberDetails({ member, onEdit }: { member: TeamMember; onEdit: () => unknown }) {
+  const isTablet = useIsTablet()
+  const canEdit = useCanEditTeam()
+  const isOwner = isBusinessOwnerTeamMember(member)
+  const pin = useTeamRights().canSeePin(isOwner) ? member.pin_code : HIDDEN_PIN
+  const role = roleLabelOf(member)
+  const Heading = isTablet ? Row : Column
+
+  return (
+    <Page>
+      <Heading>
+        <Column fill={isTablet} gap="xs">
+          <Label accessibilityRole="header" kind="title" numberOfLines={2}>
+            {formatTeamMemberName(member)}
+          </Label>
+          <Label tone="muted">{role}</Label>
+        </Column>
+        {canEdit && <Button compact variant="secondary" icon="pencil" label="Edit Member" onPress={onEdit} />}
+      </Heading>
+      <Section rows title="Personal Info">
+        <SettingRow title="Preferred name" value={member.preferred_name} />
+        <SettingRow title="Last name" value={member.last_name || NOTHING} />
+        <SettingRow title="Phone number" value={member.mobile_number || NOTHING} />
+        <SettingRow title="Email address" value={member.email || NOTHING} />
+      </Section>
+      <Section rows title="Jobs & Compensation">
+        <SettingRow title="Primary job title" value={role} />
+        <SettingRow title="Hourly rate" value={NOTHING} />
+      </Section>
+      <Section rows title="Access Permissions">
+        <SettingRow title="Permission set" value={isOwner ? 'Owner' : role} />
+        <SettingRow title="Personal passcode" value={pin || NOTHING} />
+        <SettingRow title="Assigned location" value="All active locations" />
+      </Section>
+    </Page>
+  )
+}

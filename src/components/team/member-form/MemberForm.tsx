@@ -1,0 +1,164 @@
+import { type UseFormReturn, useWatch } from 'react-hook-form'
+
+import { Avatar } from '@/components/ui/Avatar'
+import { FormField } from '@/components/ui/form/FormField'
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { SwitchField } from '@/components/ui/form/SwitchRow'
+import { Label } from '@/components/ui/Label'
+import { Column, Row } from '@/components/ui/layout'
+import { Notice } from '@/components/ui/Notice'
+import { Section } from '@/components/ui/screen/Section'
+import { StatusBadge } from '@/components/ui/StatusBadge'
+import { useJobRoles } from '@/hooks/queries/useTeam'
+import { formatTeamMemberName } from '@/services/app/checkout/server-name'
+import { showAlert } from '@/services/platform/device/alert'
+import { reasonOf } from '@/utils/errors'
+
+import { useTeamRights } from '../useTeamRights'
+import { DepartmentField } from './DepartmentField'
+import { PersonalFields } from './PersonalFields'
+import { PinField } from './PinField'
+import { RoleField } from './RoleField'
+import { type MemberFormValues, validateForm } from './values'
+
+export const TEXTS = {
+  new: {
+    title: 'New team member',
+    save: 'Create team member',
+    saving: 'Creating...',
+    failed: 'Failed to create team member.',
+  },
+  edit: {
+    title: 'Edit team member',
+    save: 'Update team member',
+    saving: 'Updating...',
+    failed: 'Failed to update team member.',
+  },
+}
+
+export interface MemberFormFrame {
+  /** A screen of its own, or a part of one. */
+  presentation?: 'overlay' | 'embedded'
+  onClose: () => void
+}
+
+interface MemberFormProps extends MemberFormFrame {
+  form: UseFormReturn<MemberFormValues>
+  mode: keyof typeof TEXTS
+  /** Its PIN, role and activity are fixed. */
+  isOwnerRecord?: boolean
+  isSaving: boolean
+  write: (values: MemberFormValues) => Promise<unknown>
+  onSaved: () => void
+}
+
+/** A team member's fields, for a new one and for a stored one. */
+export function MemberForm(props: MemberFormProps) {
+  const { form, mode, isOwnerRecord = false, presentation, isSaving, write, onSaved, onClose } = props
+  const { control } = form
+  const rights = useTeamRights()
+  const roles = useJobRoles()
+  const roleId = useWatch({ control, name: 'job_role_id' })
+  const roleName = isOwnerRecord ? 'Owner' : roles.data?.find(({ id }) => id === roleId)?.name
+  const isNew = mode === 'new'
+  const texts = TEXTS[mode]
+
+  async function save(values: MemberFormValues) {
+    const problem = validateForm(values, isOwnerRecord)
+    if (problem) {
+      showAlert('Validation Error', problem)
+      return false
+    }
+    if (!(isNew ? rights.mayCreate() : rights.mayEdit())) return false
+    // Somebody else may have entered a PIN since the role was picked.
+    if (!isOwnerRecord && !rights.mayGiveRole(roleName)) return false
+    return write(values).catch((error: unknown) => {
+      showAlert('Error', reasonOf(error, texts.failed))
+      return false
+    })
+  }
+
+  return (
+    <FormSheet
+      form={form}
+      frame={presentation === 'embedded' ? 'panel' : 'screen'}
+      title={texts.title}
+      saveLabel={isSaving ? texts.saving : texts.save}
+      onSave={save}
+      onSaved={onSaved}
+      onClose={onClose}
+    >
+      <Identity form={form} isNew={isNew} roleName={roleName} />
+      {isOwnerRecord && (
+        <Notice text="This is the business owner account. Name and contact details sync with your profile, and the owner PIN cannot be changed." />
+      )}
+      <PersonalFields control={control} />
+      <Section title="Role & access">
+        <RoleField control={control} roles={roles} roleName={roleName} isLocked={isOwnerRecord} />
+        <DepartmentField control={control} />
+        {!isNew && (
+          <FormField
+            control={control}
+            name="location"
+            label="Location"
+            placeholder="Enter work location"
+            autoCapitalize="words"
+          />
+        )}
+      </Section>
+      <Section title="Security">
+        <PinField
+          form={form}
+          isNew={isNew}
+          isLocked={isOwnerRecord}
+          isHidden={!isNew && !rights.canSeePin(isOwnerRecord)}
+        />
+      </Section>
+      <Section rows>
+        <SwitchField
+          control={control}
+          name="is_active"
+          title="Active"
+          subtitle={
+            isOwnerRecord
+              ? 'The business owner account is always active.'
+              : 'Inactive members cannot sign in to the POS.'
+          }
+          disabled={isOwnerRecord}
+        />
+      </Section>
+    </FormSheet>
+  )
+}
+
+interface IdentityProps extends Pick<MemberFormProps, 'form'> {
+  isNew: boolean
+  roleName?: string
+}
+
+function Identity({ form, isNew, roleName }: IdentityProps) {
+  const [preferred_name, last_name, isActive] = useWatch({
+    control: form.control,
+    name: ['preferred_name', 'last_name', 'is_active'],
+  })
+  const name = formatTeamMemberName({ preferred_name, last_name })
+  const [letter = isNew ? '+' : '?'] = preferred_name.trim().toUpperCase()
+  return (
+    <Row>
+      <Avatar square size={56} name={name} initials={letter} />
+      <Column fill gap="xs">
+        <Label kind="heading" numberOfLines={2}>
+          {name || 'Unnamed team member'}
+        </Label>
+        <Row gap="sm" wrap>
+          <Label tone="muted" numberOfLines={1}>
+            {roleName || 'Select role'}
+          </Label>
+          {!isNew && (
+            <StatusBadge label={isActive ? 'Active' : 'Inactive'} tone={isActive ? 'success' : 'danger'} />
+          )}
+        </Row>
+      </Column>
+    </Row>
+  )
+}

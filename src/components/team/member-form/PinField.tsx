@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent } from 'react'
+import type { UseFormReturn } from 'react-hook-form'
+
+import { Button } from '@/components/ui/Button'
+import { FormField } from '@/components/ui/form/FormField'
+import { TextField } from '@/components/ui/form/TextField'
+import { useGenerateUniquePin } from '@/hooks/queries/useTeamWrites'
+
+import { HIDDEN_PIN } from '../useTeamRights'
+import { type MemberFormValues, toPin } from './values'
+
+interface PinFieldProps {
+  form: UseFormReturn<MemberFormValues>
+  /** Begins with a PIN that is free. */
+  isNew: boolean
+  isLocked: boolean
+  isHidden: boolean
+}
+
+const SPACED = { letterSpacing: 2 }
+
+export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
+  const request = useGenerateUniquePin()
+  const generatePin = (shouldDirty: boolean) =>
+    request.mutate(undefined, { onSuccess: (pin) => form.setValue('pin_code', toPin(pin), { shouldDirty }) })
+
+  const onOpen = useEffectEvent(() => isNew && generatePin(false))
+  useEffect(() => void onOpen(), [])
+
+  const isFixed = isLocked || isHidden
+  const field = {
+    label: 'Personal PIN',
+    required: true,
+    editable: !isFixed,
+    style: SPACED,
+    hint: isLocked
+      ? 'The owner PIN is fixed and cannot be changed.'
+      : 'A 4-digit PIN used for clock in/out and POS sign-in. Must be unique across your team.',
+    suffix: (
+      <Button
+        compact
+        variant="text"
+        label={request.isPending ? '...' : 'Generate'}
+        disabled={isFixed || request.isPending}
+        onPress={() => generatePin(true)}
+      />
+    ),
+  }
+
+  if (isHidden) return <TextField {...field} value={HIDDEN_PIN} />
+  return (
+    <FormField
+      {...field}
+      control={form.control}
+      name="pin_code"
+      placeholder="Enter 4-digit PIN"
+      keyboardType="number-pad"
+      autoComplete="off"
+      filter={toPin}
+    />
+  )
+}

@@ -1,0 +1,69 @@
+import { isValidEmail } from '@/services/domain/auth/accounts'
+import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
+import { RESERVED_PIN_MESSAGE } from '@/services/domain/team-service/members'
+import type { JobRole, TeamMember } from '@/types/team'
+
+export const PIN_LENGTH = 4
+
+export interface MemberFormValues {
+  preferred_name: string
+  last_name: string
+  mobile_number: string
+  email: string
+  job_role_id: string
+  department_id: string
+  /** Absent where it is not known, as in the device's copy of a member: a save then leaves it as it is. */
+  pin_code?: string
+  /** Like `pin_code`. */
+  location?: string
+  location_id: string
+  is_active: boolean
+}
+
+export const createInitialFormData = (): MemberFormValues & { pin_code: string } => ({
+  preferred_name: '',
+  last_name: '',
+  mobile_number: '',
+  email: '',
+  job_role_id: '',
+  department_id: '',
+  pin_code: '',
+  location: '',
+  location_id: '',
+  is_active: true,
+})
+
+export const toFormData = (member: TeamMember): MemberFormValues => ({
+  preferred_name: member.preferred_name ?? '',
+  last_name: member.last_name ?? '',
+  mobile_number: member.mobile_number ?? '',
+  email: member.email ?? '',
+  job_role_id: member.job_role_id ?? '',
+  department_id: member.department_id ?? '',
+  pin_code: member.pin_code || undefined,
+  location: member.location === null ? '' : member.location,
+  location_id: member.location_id ?? '',
+  is_active: member.is_active,
+})
+
+export const toPin = (text: string) => text.replace(/\D/g, '').slice(0, PIN_LENGTH)
+
+const DEFAULT_ROLES = ['sales associate', 'sales', 'associate']
+
+export const findDefaultRole = <Role extends Pick<JobRole, 'name'>>(roles: readonly Role[] = []) =>
+  roles.find(({ name }) => DEFAULT_ROLES.includes(name.toLowerCase()))
+
+function findPinProblem(pin: string, isOwnerRecord: boolean): string | null {
+  if (!pin.trim()) return 'PIN code is required.'
+  if (pin.length !== PIN_LENGTH) return 'PIN code must be exactly 4 digits.'
+  return pin === OWNER_RESERVED_PIN && !isOwnerRecord ? RESERVED_PIN_MESSAGE : null
+}
+
+/** Why the member cannot be saved; null when it can. */
+export function validateForm(values: MemberFormValues, isOwnerRecord: boolean): string | null {
+  const { preferred_name, pin_code, email } = values
+  if (!preferred_name.trim()) return 'Preferred name is required.'
+  const pinProblem = pin_code !== undefined && findPinProblem(pin_code, isOwnerRecord)
+  if (pinProblem) return pinProblem
+  return email && !isValidEmail(email) ? 'Please enter a valid email address.' : null
+}

@@ -1,0 +1,110 @@
+import { teamService } from '@/services/domain/team-service'
+import type { TeamMemberChanges } from '@/services/domain/team-service/members'
+import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { JobRole, TeamMember } from '@/types/team'
+
+import { useWrite } from './useWrite'
+
+const store = useTeamStore.getState
+
+// Members and roles
+
+/** The clock gate hears the event and decides by the store's list, before any reload has answered. */
+function announce(id: string, member?: TeamMember) {
+  const others = store().teamMembers.filter((held) => held.id !== id)
+  store().setTeamMembers(member ? [...others, member] : others)
+  appEvents.emit('TEAM_MEMBER_CHANGED')
+}
+
+const refresh = [teamQueryKeys.members(), queryKeys.departments.all()]
+const afterSave = { refresh, onDone: (member: TeamMember) => announce(member.id, member) }
+
+export const useCreateTeamMember = () => useWrite({ write: teamService.createTeamMember, ...afterSave })
+
+export const useUpdateTeamMember = () =>
+  useWrite({
+    write: ({ id, updates }: { id: string; updates: TeamMemberChanges }) =>
+      teamService.updateTeamMember(id, updates),
+    isRepeatable: true,
+    ...afterSave,
+  })
+
+export const useToggleTeamMemberStatus = () =>
+  useWrite({
+    write: ({ id, isActive }: { id: string; isActive: boolean }) =>
+      teamService.toggleTeamMemberStatus(id, isActive),
+    isRepeatable: true,
+    ...afterSave,
+  })
+
+export const useDeleteTeamMember = () =>
+  useWrite({
+    write: teamService.deleteTeamMember,
+    isRepeatable: true,
+    refresh,
+    onDone: (_, id) => announce(id),
+  })
+
+export const useGenerateUniquePin = () => useWrite<void, string>({ write: teamService.generateUniquePin })
+
+export const useCreateJobRole = () =>
+  useWrite({
+    write: teamService.createJobRole,
+    refresh: [teamQueryKeys.jobRoles()],
+    onDone: (role) =>
+      queryClient.setQueryData<JobRole[]>(teamQueryKeys.jobRoles(), (held = []) => [
+        ...held.filter(({ id }) => id !== role.id),
+        role,
+      ]),
+  })
+
+// The operator
+
+/** No screen may show what the operator before has loaded. */
+function forgetOperatorData() {
+  for (const family of ['tickets', 'payments', 'transactions', 'reports']) {
+    queryClient.removeQueries({ queryKey: [family] })
+  }
+}
+
+interface ClockIn {
+  teamMemberId: string
+  location?: string
+  notes?: string
+  locationId?: string
+}
+
+export const useClockIn = () =>
+  useWrite({
+    async write({ teamMemberId, location, notes, locationId }: ClockIn) {
+      const session = await teamService.clockIn(teamMemberId, location, notes, locationId)
+      store().setActiveTeamContext(session, await teamService.getTeamMemberById(teamMemberId))
+      return session
+    },
+    refresh: [teamQueryKeys.sessions()],
+    onDone: forgetOperatorData,
+  })
+
+export const useClockOut = () =>
+  useWrite({
+    write: ({ sessionId, notes }: { sessionId: string; notes?: string }) =>
+      teamService.clockOut(sessionId, notes),
+    refresh: [teamQueryKeys.sessions()],
+    onDone() {
+      store().setActiveTeamContext(null, null)
+      forgetOperatorData()
+    },
+  })
+
+export const useAuthenticateWithPin = () =>
+  useWrite({
+    write: ({ pinCode, locationId }: { pinCode: string; locationId?: string }) =>
+      teamService.authenticateWithPin(pinCode, locationId),
+    isRepeatable: true,
+    onDone(member) {
+      if (member) store().setCurrentTeamMember(member)
+    },
+  })

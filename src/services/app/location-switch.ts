@@ -1,0 +1,129 @@
+import { LocationFallbackService } from '@/services/domain/location-fallback-service'
+import { assertPosActionAllowed } from '@/services/domain/pos-policy/gate'
+import { teamService } from '@/services/domain/team-service'
+import { showAlert } from '@/services/platform/device/alert'
+import { deviceEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { Location } from '@/types/location'
+import { messageOf } from '@/utils/errors'
+import { pause } from '@/utils/time'
+
+import { invalidateLocationScopedCaches } from './cache-recovery'
+import { preparePosPolicy } from './pos-policy-service/checks'
+
+// Asking for a switch
+
+export interface SwitchRequest {
+  locationId: string
+  /** The cart holds a ticket of the location that is left. */
+  holdsTicket: boolean
+  /** At every location of the business. The switch itself does so only at the one that is left. */
+  clocksEverybodyOut?: boolean
+}
+
+/** A sale is booked where the register is when it ends: what was begun for this location has to end here. */
+function findUnfinishedSale(holdsTicket: boolean): string | null {
+  if (useSplitPaymentStore.getState().results.length > 0) {
+    return 'A split payment is partly paid. Finish it before switching locations.'
+  }
+  return holdsTicket ? 'The cart holds a ticket. Save, charge or clear it before switching locations.' : null
+}
+
+/** False when it is refused: nothing has changed then, and nobody is clocked out. Never throws. */
+export async function requestLocationSwitch(request: SwitchRequest): Promise<boolean> {
+  const { currentLocation, isSwitchingLocation, switchLocation } = useLocationStore.getState()
+  try {
+    assertPosActionAllowed('location.switch')
+    if (isSwitchingLocation || request.locationId === currentLocation?.id) return true
+    const unfinished = findUnfinishedSale(request.holdsTicket)
+    if (unfinished) {
+      showAlert('Sale in progress', unfinished)
+      return false
+    }
+    if (request.clocksEverybodyOut) await teamService.autoClockOutActiveSessions()
+    await switchLocation(request.locationId)
+    // Its parts were worked out with the taxes of the location that is left.
+    useSplitPaymentStore.getState().endUnpaid()
+    return true
+  } catch (error) {
+    console.warn('[LocationSwitch] The switch was refused:', error)
+    return false
+  }
+}
+
+// Carrying it out
+
+export interface PendingLocationSwitch {
+  targetLocationId: string
+  targetLocation: Location
+  previousLocation: Location | null
+  /** The target, or the previous location while rolling back. */
+  loadLocationId: string
+  rollingBack: boolean
+}
+
+const SCOPE_LOOKS = 10
+const SCOPE_PAUSE_MS = 100
+
+async function waitForScope(locationId: string): Promise<void> {
+  for (let look = 0; look < SCOPE_LOOKS; look++) {
+    if (LocationFallbackService.getCurrentLocationId() === locationId) return
+    await pause(SCOPE_PAUSE_MS)
+  }
+}
+
+/** Runs beneath the cover, before each attempt to load. */
+export async function prepareLocationLoad(
+  { loadLocationId: locationId, rollingBack }: PendingLocationSwitch,
+  { userId, isOnline }: { userId: string | null; isOnline: boolean },
+): Promise<{ success: boolean; error?: string }> {
+  if (!userId) return { success: false, error: 'Authentication is required to switch locations' }
+  try {
+    await invalidateLocationScopedCaches({
+      queryClient,
+      userId,
+      clearTeamData: true,
+      clockOutActiveSessions: !rollingBack,
+    })
+    await waitForScope(locationId)
+    await preparePosPolicy({ userId, locationId, isOnline })
+    return { success: true }
+  } catch (error) {
+    console.error('[LocationSwitchHandler] Failed to prepare location load:', error)
+    return { success: false, error: messageOf(error, 'Location preparation failed') }
+  }
+}
+
+/** Makes the previous location current again, and gives the switch that loads it. */
+export function rollBack(pending: PendingLocationSwitch, previous: Location): PendingLocationSwitch {
+  console.warn('[LocationSwitchHandler] Target load failed; restoring previous location')
+  useLocationStore.getState().setCurrentLocation(previous)
+  return { ...pending, loadLocationId: previous.id, rollingBack: true }
+}
+
+function finish({ targetLocationId }: PendingLocationSwitch, success: boolean, restored?: Location | null) {
+  usePOSDataStore.getState().setInitialDataLoaded(success || Boolean(restored))
+  useLocationStore.getState().clearSwitchingState()
+  deviceEvents.emit('location_switch_complete', {
+    locationId: targetLocationId,
+    success,
+    ...(restored && { restoredLocationId: restored.id }),
+  })
+}
+
+/** One of the two locations is loaded. */
+export function finishLocationSwitch(pending: PendingLocationSwitch): void {
+  if (pending.rollingBack) finish(pending, false, pending.previousLocation)
+  else finish(pending, true)
+}
+
+/** The user has left. Once the sign-out has emptied the store, the account's location must not return to it. */
+export function abandonLocationSwitch(pending: PendingLocationSwitch): void {
+  const { isSwitchingLocation, setCurrentLocation } = useLocationStore.getState()
+  const restored = isSwitchingLocation ? pending.previousLocation : null
+  if (restored) setCurrentLocation(restored)
+  finish(pending, false, restored)
+}
