@@ -15,7 +15,12 @@ export type ExpenseStatus = 'outstanding' | 'partial' | 'paid' | 'overdue' | 'dr
 /** A bill. `due_date` is a calendar day, "YYYY-MM-DD". */
 export type Expense = Tables['pos_expenses']['Row'] & { vendor: Vendor | null }
 export type ExpenseChanges = Omit<Tables['pos_expenses']['Update'], 'id' | 'paid_amount' | 'status' | Scope>
-export type NewExpense = ExpenseChanges & Pick<Expense, 'vendor_id' | 'amount'> & { status?: ExpenseStatus }
+export type NewExpense = ExpenseChanges &
+  Pick<Expense, 'vendor_id' | 'amount'> & {
+    /** Drawn when the form opens: saved again after a lost answer, it is the same bill. */
+    id?: string
+    status?: ExpenseStatus
+  }
 
 export type ExpensePayment = Tables['pos_expense_payments']['Row']
 

@@ -81,7 +81,7 @@ export const expenseService = {
   createExpense(fields: NewExpense, profileId: string, locationId: string, userId: string): Promise<Expense> {
     const status = fields.status ?? 'outstanding'
     const row = { ...fields, ...at(profileId, locationId), user_id: userId, status }
-    return ask(bills().insert(row).select(WITH_VENDOR).single())
+    return ask(bills().upsert(row).select(WITH_VENDOR).single())
   },
 
   updateExpense: (id: string, changes: ExpenseChanges): Promise<Expense> =>

@@ -1,0 +1,155 @@
+import { useState } from 'react'
+
+import { Avatar } from '@/components/ui/Avatar'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Segments } from '@/components/ui/form/Segments'
+import { IconButton } from '@/components/ui/IconButton'
+import { useSecondTapShield } from '@/components/ui/layers'
+import { Column } from '@/components/ui/layout'
+import { QueryList } from '@/components/ui/list/QueryList'
+import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { Screen } from '@/components/ui/screen/Screen'
+import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { useExpenses, useVendors } from '@/hooks/queries/useExpenses'
+import { handleBack } from '@/services/domain/app-functions'
+import { useNetwork } from '@/services/platform/network-handler'
+import { isReachableState } from '@/services/platform/online'
+import { useExpenseStore } from '@/store/useExpenseStore'
+import type { Expense, Vendor } from '@/types/expense'
+
+import { BillDetails } from './bill/BillDetails'
+import { BillForm } from './bill/BillForm'
+import { BillList } from './bill/BillList'
+import { listVendors } from './bill/bills'
+import { CreateVendorModal } from './vendor/CreateVendorModal'
+import { EditVendorModal } from './vendor/EditVendorModal'
+import { VendorDetails } from './vendor/VendorDetails'
+
+const TABS = [
+  { value: 'bill', label: 'Bills' },
+  { value: 'vendor', label: 'Vendors' },
+] as const
+
+type Tab = (typeof TABS)[number]['value']
+
+export function ExpenseScreen() {
+  const isOnline = isReachableState(useNetwork())
+  const isTablet = useIsTablet()
+  const may = usePermissionGuard('pos')
+  const { expenseFilter, selectedExpense, selectedVendor, setSelectedExpense, setSelectedVendor } =
+    useExpenseStore()
+  const bills = useExpenses(expenseFilter)
+  const vendors = useVendors()
+  const [tab, setTab] = useState<Tab>('bill')
+  const [text, setText] = useState('')
+  const [view, setView] = useState<'list' | 'details' | 'create' | 'edit'>('list')
+  useSecondTapShield(view)
+
+  if (!isOnline) {
+    return (
+      <Screen title="Pay bills" onBack={handleBack}>
+        <EmptyState
+          iconName="cloud-offline-outline"
+          title="You're offline"
+          subtitle="You're offline. Expenses and vendors require internet connection."
+        />
+      </Screen>
+    )
+  }
+
+  function select(bill: Expense | null, vendor: Vendor | null) {
+    setSelectedExpense(bill)
+    setSelectedVendor(vendor)
+    setView(bill || vendor ? 'details' : 'list')
+  }
+  const showList = () => setView('list')
+  const showDetails = () => setView('details')
+  const edit = () => may('update') && setView('edit')
+  const search = { value: text, onChange: setText }
+
+  function detail() {
+    const bill = tab === 'bill' && selectedExpense
+    const vendor = tab === 'vendor' && selectedVendor
+    if (view === 'create') {
+      return tab === 'bill' ? (
+        <BillForm onClose={showList} />
+      ) : (
+        <CreateVendorModal presentation="embedded" onClose={showList} />
+      )
+    }
+    if (view === 'edit' && bill) return <BillForm key={bill.id} bill={bill} onClose={showDetails} />
+    if (view === 'edit' && vendor)
+      return <EditVendorModal presentation="embedded" vendor={vendor} onClose={showDetails} />
+    if (!(bill || vendor) || (view === 'list' && !isTablet)) return null
+    return (
+      <>
+        {!isTablet && <ScreenHeader title={bill ? 'Bill details' : 'Vendor details'} onBack={showList} />}
+        {bill && <BillDetails key={bill.id} bill={bill} onEdit={edit} />}
+        {vendor && <VendorDetails vendor={vendor} onEdit={edit} />}
+      </>
+    )
+  }
+
+  const list = (
+    <>
+      <ScreenHeader
+        title="Expenses"
+        onBack={handleBack}
+        actions={
+          <IconButton icon="add" label={`Add ${tab}`} onPress={() => may('create') && setView('create')} />
+        }
+      />
+      <Column padding="sm">
+        <Segments<Tab>
+          choices={TABS}
+          value={tab}
+          onChange={(chosen) => {
+            setTab(chosen)
+            select(null, null)
+          }}
+        />
+      </Column>
+      {tab === 'bill' ? (
+        <BillList query={bills} search={search} onSelect={(bill) => select(bill, null)} />
+      ) : (
+        <QueryList
+          query={vendors}
+          rows={listVendors(vendors.data, text)}
+          keyOf={({ id }) => id}
+          search={search}
+          empty={{ iconName: 'people-outline', title: 'No vendors found' }}
+          renderRow={(vendor) => (
+            <SettingRow
+              leading={<Avatar square name={vendor.name} initials={vendor.name.slice(0, 2).toUpperCase()} />}
+              title={vendor.name}
+              subtitle={vendor.email}
+              isSelected={vendor.id === selectedVendor?.id}
+              onPress={() => select(null, vendor)}
+            />
+          )}
+        />
+      )}
+    </>
+  )
+
+  return (
+    <Screen>
+      <MasterDetail
+        master={list}
+        masterWidth={400}
+        detail={detail()}
+        onCloseDetail={showList}
+        placeholder={
+          <EmptyState
+            iconName={tab === 'bill' ? 'receipt-outline' : 'people-outline'}
+            title={`Select a ${tab}`}
+            subtitle={`Choose a ${tab} from the list to view details`}
+          />
+        }
+      />
+    </Screen>
+  )
+}
