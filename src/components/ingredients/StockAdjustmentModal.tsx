@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { useForm, useWatch } from 'react-hook-form'
+
+import { AmountField, FormField } from '@/components/ui/form/FormField'
+import { FormSheet } from '@/components/ui/form/FormSheet'
+import { SelectField } from '@/components/ui/form/SelectField'
+import { Notice } from '@/components/ui/Notice'
+import { Section } from '@/components/ui/screen/Section'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { useAdjustIngredientStock } from '@/hooks/queries/useIngredients'
+import type { Ingredient } from '@/services/domain/ingredient-service'
+import { randomUUID } from '@/services/platform/device/random'
+import { parseAmount } from '@/utils/amount'
+
+import { above0 } from './stock'
+
+const TYPES = [
+  { value: 'purchase', label: 'Purchase' },
+  { value: 'adjustment', label: 'Adjustment' },
+  { value: 'production', label: 'Production' },
+]
+const DIRECTIONS = [
+  { value: 1, label: 'Add Stock' },
+  { value: -1, label: 'Remove Stock' },
+]
+const EMPTY = { type: 'purchase', direction: 1, quantity: '', notes: '' }
+const NO_QUANTITY = 'Please enter a valid quantity'
+
+export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; onClose: () => void }) {
+  const [id] = useState(randomUUID)
+  const form = useForm({ defaultValues: EMPTY })
+  const { control } = form
+  const [direction, typed] = useWatch({ control, name: ['direction', 'quantity'] })
+  const adjust = useAdjustIngredientStock()
+  const quantity = direction * (parseAmount(typed) ?? 0)
+  const newStock = recipe.current_stock + quantity
+  const unit = recipe.unit?.abbreviation ?? ''
+
+  const save = ({ type, notes }: typeof EMPTY) =>
+    adjust
+      .mutateAsync({ id, recipeId: recipe.id, type, quantity, notes: notes.trim() || undefined })
+      .catch((cause: unknown) => {
+        throw new Error('Failed to adjust stock. Please try again.', { cause })
+      })
+
+  return (
+    <FormSheet
+      form={form}
+      title={`Adjust Stock - ${recipe.name}`}
+      cannotSave={!typed.trim() && NO_QUANTITY}
+      onSave={save}
+      onClose={onClose}
+    >
+      <Section rows>
+        <SettingRow title="Current Stock" value={`${recipe.current_stock} ${unit}`} />
+      </Section>
+      <SelectField control={control} name="type" label="Type" look="segments" choices={TYPES} />
+      <SelectField control={control} name="direction" label="Action" look="segments" choices={DIRECTIONS} />
+      <AmountField
+        control={control}
+        name="quantity"
+        label="Quantity"
+        required
+        placeholder="0"
+        suffix={unit}
+        rules={above0(NO_QUANTITY)}
+      />
+      <FormField
+        control={control}
+        name="notes"
+        label="Notes (Optional)"
+        placeholder="Add any notes about this adjustment..."
+        multiline
+      />
+      <Notice
+        tone={newStock < 0 ? 'warning' : 'primary'}
+        text={`New Stock Level: ${newStock.toFixed(2)} ${unit}`}
+      />
+    </FormSheet>
+  )
+}
