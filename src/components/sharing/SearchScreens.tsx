@@ -1,0 +1,39 @@
+import { ScrollView, StyleSheet, View } from 'react-native'
+import { useDispatch, useSelector } from 'react-redux'
+
+import { Row } from '@/components/ui/layout'
+import { Screen } from '@/components/ui/screen/Screen'
+import { Searchbar } from '@/components/ui/Searchbar'
+import { handleBack } from '@/services/domain/app-functions'
+import type { store } from '@/store/app-state'
+import { setQuery } from '@/store/app-state/search-slice'
+
+/** Its text outlives the screens, and is the same on both. */
+function SharedSearchbar() {
+  const query = useSelector(({ search }: ReturnType<typeof store.getState>) => search.query)
+  const dispatch = useDispatch()
+  return <Searchbar value={query} onChangeText={(text) => dispatch(setQuery(text))} />
+}
+
+export const Search = () => (
+  <Screen title="Search" onClose={handleBack}>
+    <SharedSearchbar />
+  </Screen>
+)
+
+const PLACEHOLDER_COLORS = Array.from({ length: 30 }, (_, index) => `hsl(${(index * 137) % 360}, 45%, 65%)`)
+
+export const SearchScreen = () => (
+  <Screen>
+    <SharedSearchbar />
+    <ScrollView>
+      <Row wrap gap={0}>
+        {PLACEHOLDER_COLORS.map((backgroundColor) => (
+          <View key={backgroundColor} style={[styles.cell, { backgroundColor }]} />
+        ))}
+      </Row>
+    </ScrollView>
+  </Screen>
+)
+
+const styles = StyleSheet.create({ cell: { width: '33.33%', aspectRatio: 1 } })
