@@ -25,7 +25,7 @@ import { usePayingCustomer } from './usePayingCustomer'
 import { usePaymentSheet } from './usePaymentSheet'
 import { usePayOnce } from './usePayOnce'
 
-const TRACKING_ONLY =
+export const TRACKING_ONLY =
   'Amount entered is for tracking purposes only.\nYou will not receive a deposit for this transaction.'
 
 interface FinalizePaymentModalProps extends PaymentContext, PaymentSheetProps {

@@ -19,8 +19,8 @@ import { kenyanProviderName } from '@/services/domain/payments/kenya/record-paym
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 
-import { useCartPayment } from './mobile/useCartPayment'
 import { type KenyanPaymentProps, useKenyanPayment } from './mobile/useKenyanPayment'
+import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
 import { usePaymentSheet } from './usePaymentSheet'
 
 interface MobileMoneyModalProps extends PaymentContext, Pick<KenyanPaymentProps, 'onSuccess'> {
@@ -53,12 +53,13 @@ export function MobileMoneyModal({ visible = true, contentOnly, onBack, ...props
   )
 }
 
-/** The sheet for what is in the cart. */
-export function MobileMoneyScreen() {
+/** The sheet as a route. */
+export const MobileMoneyScreen = paymentRoute(MobileMoneyRoute)
+
+function MobileMoneyRoute({ sale }: PaymentRouteProps) {
   const { provider } = useLocalSearchParams<{ provider?: string }>()
-  const payment = useCartPayment()
-  const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : payment.amount))
-  return <MobileMoneyModal {...payment} amount={amount} provider={provider} />
+  const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : sale.amount))
+  return <MobileMoneyModal {...sale} amount={amount} provider={provider} />
 }
 
 function MobileMoneyForm({ provider = 'airtel', onClose, ...sale }: MobileMoneyModalProps) {

@@ -1,10 +1,11 @@
 import { type StandIn, startStandIn } from '@test/http-stand-in'
-import { answerAlert } from '@test/notices'
+import { listMails } from '@test/mailbox'
+import { alerts, answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
-import { hire, type Shop, signInToShop } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { aSoda, readStock, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
-import { act, screen } from '@testing-library/react-native'
+import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { settings } from '@/constants/settings'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
@@ -48,6 +49,7 @@ async function payNow(number: string) {
 
 test('each further "Pay Now" repeats only what has failed: one sale, one accepted push', async () => {
   const waiter = await hire('staff')
+  await workAs('cashier', 'Ben')
   const currentTicketId = await shop.add('saved_orders', { status: 'active', location_id: shop.locationId })
   const { cart, router, soda } = await openWithSodas(2000, {
     currentTicketId,
@@ -99,6 +101,32 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
   expect(await readStock(soda.variation.id)).toBe(8)
   expect(cart.getState().items).toEqual([])
   await press('New Sale')
+  expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
+})
+
+test('the receipt is really mailed, to the customer who was added; a failure says so', async () => {
+  const email = `${shop.userId}@example.com`
+  const customerId = await shop.add('customers', { first_name: 'Asha', email, location_id: shop.locationId })
+  const { router } = await openWithSodas(2000)
+  await payNow('0754210336')
+  await press('Email')
+  await fill('Email address', '  ')
+  await press('Send')
+  expect(alerts()).toEqual([])
+  await fill('Email address', 'no address')
+  await press('Send')
+  expect(await answerAlert()).toEqual({ title: 'Error', message: 'Failed to send email' })
+  expect(router.replace).not.toHaveBeenCalled()
+  await fill('Email address', '')
+  await press('Cancel')
+
+  await press('Add Customer')
+  await press(/^Asha/)
+  await waitFor(async () => expect(await shop.read('payments')).toMatchObject([{ customer_id: customerId }]))
+  await press('Email')
+  await press('Send')
+  expect(await answerAlert()).toEqual({ title: 'Success', message: 'Receipt sent to your email' })
+  expect(await listMails(email)).toHaveLength(1)
   expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
 })
 

@@ -12,19 +12,22 @@ import { usePOS } from '@/hooks/usePOS'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { handleBack } from '@/services/domain/app-functions'
 import { getMobilePaymentProvider } from '@/services/domain/payments/tanzanian-gateway'
+import { sendReceiptEmail } from '@/services/domain/receipt-service/receipt-email'
 
-import { useCartPayment } from './mobile/useCartPayment'
 import { NUMBER_LENGTH, useMobilePayment } from './mobile/useMobilePayment'
+import { Receipt } from './Receipt'
+import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
 
 /** Takes a Tanzanian mobile-money payment by a push to the payer's phone. */
-export function MobilePaymentScreen() {
+export const MobilePaymentScreen = paymentRoute(MobilePayment)
+
+function MobilePayment({ sale }: PaymentRouteProps) {
   const formatMoney = useCurrencyFormatter()
   const keypad = usePOS()
   const clearCart = usePOSCart((cart) => cart.clearCart)
-  const payment = useCartPayment()
-  const [amount] = useState(payment.amount > 0 ? payment.amount : keypad.amount)
+  const [amount] = useState(sale.amount > 0 ? sale.amount : keypad.amount)
   const [number, setNumber] = useState('')
-  const { handleMobilePayment, isProcessing, entry } = useMobilePayment({ ...payment, amount })
+  const { handleMobilePayment, isProcessing, entry } = useMobilePayment({ ...sale, amount })
 
   const finish = () => {
     clearCart()
@@ -36,9 +39,14 @@ export function MobilePaymentScreen() {
   if (entry) {
     return (
       <Screen title="Mobile Payment" onBack={handleBack}>
-        <Page>
-          <Button label="New Sale" onPress={finish} />
-        </Page>
+        <Receipt
+          transactions={[entry]}
+          totalAmount={amount}
+          offlineMode={false}
+          onSendEmailReceipt={(to) => sendReceiptEmail(to, [entry], amount)}
+          onNewSale={finish}
+          onCloseReceipt={finish}
+        />
       </Screen>
     )
   }

@@ -5,9 +5,10 @@ import { createTanzanianPayment } from '@/services/app/checkout/tanzanian-paymen
 import { getMobilePaymentProvider } from '@/services/domain/payments/tanzanian-gateway'
 import type { ReceiptEntry } from '@/services/domain/receipt-service/receipt-email'
 import { showAlert } from '@/services/platform/device/alert'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 import { reasonOf } from '@/utils/errors'
+
+import { refusePartlyPaid } from '../useRecordAtOnce'
 
 export const NUMBER_LENGTH = 10
 const LEAST_AMOUNT = 1000
@@ -43,11 +44,7 @@ export function useMobilePayment({
       return showAlert('Invalid mobile number', 'Please enter a valid mobile number')
     if (amount < LEAST_AMOUNT) return showAlert('Invalid amount', 'Amount must be at least TZS 1,000')
     if (!provider) return showAlert('Unknown provider', 'Mobile number prefix not recognized')
-    if (useSplitPaymentStore.getState().paidAmount() > 0)
-      return showAlert(
-        'Payment Error',
-        'A part of this sale is paid already. Finish the split payment first.',
-      )
+    if (refusePartlyPaid()) return
     setProcessing(true)
     const { items } = cart.getState()
     try {

@@ -5,6 +5,7 @@ import { Column } from '@/components/ui/layout'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
+import { CreditSaleModal } from '../CreditSaleModal'
 import { CustomSplitModal } from '../CustomSplitModal'
 import { FinalizePaymentModal } from '../FinalizePaymentModal'
 import { navigateToCashPaymentSuccess, navigateToManualPaymentSuccess } from '../hand-over'
@@ -106,6 +107,9 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
           paymentType={view.paymentType}
         />
       )
+    case 'creditSale':
+      // It records the whole sale, never a part of a split.
+      return <CreditSaleModal {...inPlace} amount={sale.amount} />
     case 'mobileMoney':
       return (
         <>

@@ -7,7 +7,7 @@ export interface ProviderChoice {
 
 /** The step that the picker shows. What is to be paid is the picker's own, and the same in all of them. */
 export type PickerView =
-  | { name: 'main' | 'split' | 'customSplit' | 'more' }
+  | { name: 'main' | 'split' | 'customSplit' | 'more' | 'creditSale' }
   | ({ name: 'provider' } & ProviderChoice)
   | ({ name: 'finalize'; paymentType: string } & ProviderChoice)
   | { name: 'mobileMoney'; provider: string; providers: string[] }
@@ -35,6 +35,8 @@ export function headerOf(
       return { title: 'Custom split', subtitle: total }
     case 'more':
       return { title: 'More payment methods' }
+    case 'creditSale':
+      return { title: `Credit Sale - ${total}` }
     case 'provider':
       return { title: view.paymentCategory }
     case 'finalize':

@@ -1,7 +1,8 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
-import Animated, { type CSSAnimationProperties } from 'react-native-reanimated'
+import Animated from 'react-native-reanimated'
 
+import { springIn } from '@/components/ui/motion'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
@@ -12,12 +13,6 @@ import type { Progress } from '@/services/app/checkout/recording'
 
 const GREEN = '#34C759'
 const ORANGE = '#FF9500'
-
-const SPRING: CSSAnimationProperties = {
-  animationName: { from: { transform: [{ scale: 0 }] }, '60%': { transform: [{ scale: 1.15 }] } },
-  animationDuration: 320,
-  animationTimingFunction: 'ease-out',
-}
 
 interface PaymentStatusProps {
   step: Progress['step']
@@ -43,7 +38,7 @@ export function PaymentStatus({ step, payment }: PaymentStatusProps) {
   const isFailed = step === 'failed'
   return (
     <View role="status" aria-live="polite" style={styles.block}>
-      <Animated.View style={SPRING}>
+      <Animated.View style={springIn}>
         <Ionicons
           name={isFailed ? 'alert-circle' : 'checkmark-circle'}
           size={56}

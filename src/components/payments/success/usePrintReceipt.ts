@@ -5,6 +5,7 @@ import type { Recording } from '@/services/app/checkout/recording'
 import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
 import { showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
+import type { KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
 import { showAlert } from '@/services/platform/device/alert'
@@ -12,12 +13,19 @@ import { sharePdf } from '@/services/platform/device/print'
 import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 import { useUserProfile } from '@/store/useAppStore'
 
-const NO_PRINTER = [
+export const NO_PRINTER = [
   'No Printer Connected',
   'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
 ] as const
 
-const showFailure = (text: string) => showToast(text, true, Colors.light.error)
+export const showFailure = (text: string) => showToast(text, true, Colors.light.error)
+
+export function tellTicketOutcome(result: KitchenPrintResult): void {
+  if (result.status === 'printed') showToast('Ticket sent to printer')
+  else if (result.status === 'failed') showFailure(describePrintFailure(result.departments))
+  else if (result.reason === 'duplicate') showToast('Ticket was already sent to printer')
+  else showToast('No items to print on the ticket')
+}
 
 /** A print goes on when the cashier has left for the next sale, and its outcome is told there. */
 export function usePrintReceipt({ handedOver, progress }: Recording) {
@@ -70,11 +78,7 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
   async function printTicket() {
     if (!(await ThermalPrinterService.hasConnectedPrinter()))
       return showAlert(NO_PRINTER[0], printersUnavailableReason ?? NO_PRINTER[1])
-    const result = await printKitchenTicket(handedOver, progress.getState().sale)
-    if (result.status === 'printed') showToast('Ticket sent to printer')
-    else if (result.status === 'failed') showFailure(describePrintFailure(result.departments))
-    else if (result.reason === 'duplicate') showToast('Ticket was already sent to printer')
-    else showToast('No items to print on the ticket')
+    tellTicketOutcome(await printKitchenTicket(handedOver, progress.getState().sale))
   }
 
   const handlePrintTicket = () =>

@@ -1,14 +1,15 @@
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf, returnTicketToOpenList } from '@/services/domain/cart/ticket-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
 
-import type { PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
+import type { PaymentSuccessParams } from './payment-success-params'
 
 type TicketIdentity = Pick<PaymentSuccessParams, 'ticketId' | 'ticketCode' | 'ticketName'>
 
 /** The ticket that a payment is for. The cart's counts only when the cart is what is paid. */
 export function ticketOfPayment(
-  { cartItems, ticketId: named, ticketCode, ticketName }: ReturnType<typeof readPaymentSuccessParams>,
+  { cartItems, ticketId: named, ticketCode, ticketName }: TicketIdentity & { cartItems: CartLine[] },
   cart: POSCart,
 ): TicketIdentity {
   const isOfCart =

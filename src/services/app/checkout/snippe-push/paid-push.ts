@@ -1,7 +1,7 @@
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
-import { clientTxnIdOf, type RecordedPayment } from '@/services/domain/payments/payment-record'
+import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption } from '@/services/domain/payments/record-sale'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
@@ -9,10 +9,10 @@ import { formatCurrency } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { maskPhone } from '@/utils/mask-phone'
 import { createSingleFlight } from '@/utils/single-flight'
-import { withTimeLimit } from '@/utils/time'
 
 import { returnTicketUnlessPaid } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
+import { answerInTime } from '../record-at-once'
 import {
   type AcceptedPush,
   findPush,
@@ -61,15 +61,12 @@ function tell({ alert }: Till, { sale, reference }: AcceptedPush, title: string,
   alert(title, `The customer has paid ${payment}. ${outcome}\n\nReference: ${reference}`)
 }
 
-/** How long a cashier waits for the backend, once the sale is safe on this device. */
-const PATIENCE_MS = 1400
-
 /** One sale, however often it is called for a push. Its lines name the ticket that is completed with it. */
 function recordSale(push: AcceptedPush, goods: Pick<PushSale, 'cartItems' | 'discount' | 'discountId'>) {
   const { amount, paymentType, paymentMethod, customerId } = push.sale
   const { cartItems, discount: discountAmount, discountId } = goods
-  return new Promise<RecordedPayment>((resolve, reject) => {
-    const recording = recordMorePaymentOption({
+  return answerInTime((onKept) =>
+    recordMorePaymentOption({
       ...{ amount, paymentType, customerId, cartItems, discountAmount, discountId },
       selectedNetwork: paymentMethod,
       note: noteOf(push),
@@ -77,10 +74,9 @@ function recordSale(push: AcceptedPush, goods: Pick<PushSale, 'cartItems' | 'dis
       attribution: push.attribution,
       clientTxnId: clientTxnIdOf(push.reference),
       isMoneyTaken: true,
-      onKept: (kept) => resolve(withTimeLimit(recording, PATIENCE_MS, () => kept)),
-    })
-    recording.catch(reject)
-  })
+      onKept,
+    }),
+  )
 }
 
 const markOthersSurplus = ({ saleId, part, key }: AcceptedPush) =>

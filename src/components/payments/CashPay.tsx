@@ -1,0 +1,84 @@
+import { useState } from 'react'
+
+import { Button } from '@/components/ui/Button'
+import { Label } from '@/components/ui/Label'
+import { Page, Screen } from '@/components/ui/screen/Screen'
+import { useAuth } from '@/hooks/useAuth'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { usePOS } from '@/hooks/usePOS'
+import { useTimeout } from '@/hooks/useTimeout'
+import { handleBack } from '@/services/domain/app-functions'
+import { difference, generateUniqueReference } from '@/services/domain/payments/payment-record'
+import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
+import { showAlert } from '@/services/platform/device/alert'
+import { playSuccessSound } from '@/services/platform/device/sound'
+import { messageOf } from '@/utils/errors'
+
+import { AmountDue } from './AmountDue'
+import { CashReceiptOptions } from './cash/CashReceiptOptions'
+import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
+import { TenderStatus } from './routes/TenderStatus'
+import { usePayingCustomer } from './usePayingCustomer'
+import { type Recorded, useRecordAtOnce } from './useRecordAtOnce'
+
+/** By then the success screen has taken this one's place, unless it could not be opened. */
+const HAND_OVER_MS = 1400
+
+/** Records a cash sale, and tells the change. */
+export const CashPay = paymentRoute(CashTender)
+
+function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
+  const formatMoney = useCurrencyFormatter()
+  const { user } = useAuth()
+  const keypad = usePOS()
+  const { name: customerName, phone: customerPhone } = usePayingCustomer(sale.customerId)
+  const { pay, isBusy } = useRecordAtOnce(sale)
+  const [reference, setReference] = useState<string | null>(null)
+  const [isLeftHere, setLeftHere] = useState(false)
+  useTimeout(() => setLeftHere(true), reference ? HAND_OVER_MS : null)
+
+  const over = difference(amountTendered, sale.amount)
+  const change = Math.max(0, over)
+  const paid = { paymentType: 'Cash Payment', paymentMethod: 'Cash', change, customerName, customerPhone }
+
+  function onRecorded({ payment, handOver }: Recorded) {
+    setReference(payment.reference)
+    playSuccessSound()
+    keypad.setAmount(0)
+    try {
+      handOver(paid)
+    } catch (error) {
+      console.warn('[CashPay] The success screen could not be opened:', error)
+    }
+  }
+
+  function handlePayment() {
+    if (sale.source === 'library' && sale.cartItems.length === 0)
+      return showAlert('Error', 'Cart is empty. Cannot process payment.')
+    if (!user) return showAlert('Authentication Error', 'User not found. Cannot process payment.')
+    pay({
+      record: (details) =>
+        storeCashPaymentInfo({ ...details, reference: generateUniqueReference(), amountTendered }),
+      onRecorded,
+      onFailed: (error) => showAlert('Payment Error', messageOf(error, 'Failed to store payment record')),
+    })
+  }
+
+  if (reference && isLeftHere) return <CashReceiptOptions sale={{ ...sale, ...paid, reference }} />
+  if (isBusy)
+    return <TenderStatus tendered={amountTendered} change={change} isRecorded={Boolean(reference)} />
+  return (
+    <Screen title="Cash Payment" onClose={handleBack}>
+      <Page>
+        <AmountDue amount={sale.amount} size="amountFontSizeLarge" />
+        {over !== 0 && <Label tone="muted" center>{`Out of ${formatMoney(amountTendered)}`}</Label>}
+        {change > 0 && <Label kind="title" center>{`Change: ${formatMoney(change)}`}</Label>}
+        <Button
+          label="Tender"
+          disabled={over < 0 && 'The cash tendered is less than the amount due.'}
+          onPress={handlePayment}
+        />
+      </Page>
+    </Screen>
+  )
+}

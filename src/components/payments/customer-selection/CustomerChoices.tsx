@@ -1,0 +1,45 @@
+import { contactLine, getCustomerFullName, matchingCustomers } from '@/components/customers/customer-texts'
+import { useFailureAlert } from '@/components/customers/useFailureAlert'
+import { Avatar } from '@/components/ui/Avatar'
+import { QueryList } from '@/components/ui/list/QueryList'
+import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { useCustomers } from '@/hooks/queries/useCustomers'
+import type { CartCustomer } from '@/types/cart'
+
+interface CustomerChoicesProps {
+  search: string
+  onSearch: (text: string) => void
+  onAdd: () => void
+  onPick: (customer: CartCustomer) => void
+}
+
+export function CustomerChoices({ search, onSearch, onAdd, onPick }: CustomerChoicesProps) {
+  const query = useCustomers()
+  const { data: customers = [], isFetchedAfterMount, isError } = query
+  useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers')
+  return (
+    <QueryList
+      query={{ ...query, isPending: customers.length === 0 && !isFetchedAfterMount }}
+      rows={matchingCustomers(customers, search)}
+      keyOf={({ id }) => id}
+      search={{
+        placeholder: 'Search customers...',
+        value: search,
+        onChange: onSearch,
+        noMatch: { iconName: 'people-outline', title: 'No customers found matching your search' },
+      }}
+      header={
+        <SettingRow icon="person-add-outline" tone="primary" title="Add New Customer" onPress={onAdd} />
+      }
+      empty={{ iconName: 'people-outline', title: 'No customers found' }}
+      renderRow={(customer) => (
+        <SettingRow
+          leading={<Avatar name={getCustomerFullName(customer)} />}
+          title={getCustomerFullName(customer)}
+          subtitle={contactLine(customer)}
+          onPress={() => onPick(customer)}
+        />
+      )}
+    />
+  )
+}

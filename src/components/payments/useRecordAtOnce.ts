@@ -1,0 +1,64 @@
+import { router } from 'expo-router'
+import { use, useState } from 'react'
+
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { recordAtOnce, type Recorder } from '@/services/app/checkout/record-at-once'
+import { showToast } from '@/services/domain/app-functions'
+import { generateClientTxnId } from '@/services/domain/payments/payment-record'
+import { showAlert } from '@/services/platform/device/alert'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+
+import { type HandOver, openPaymentSuccess } from './hand-over'
+import type { Sale } from './sale-of'
+import { usePayOnce } from './usePayOnce'
+
+export type Recorded = Awaited<ReturnType<typeof recordAtOnce>> & {
+  /** Opens the success screen, with what this way of paying adds to the sale. */
+  handOver: (fields: HandOver) => void
+}
+
+/** Says so, if it is: charging the whole of it would take that money twice. */
+export function refusePartlyPaid(): boolean {
+  const isPartlyPaid = useSplitPaymentStore.getState().paidAmount() > 0
+  if (isPartlyPaid)
+    showAlert('Payment Error', 'A part of this sale is paid already. Finish the split payment first.')
+  return isPartlyPaid
+}
+
+interface Attempt {
+  record: Recorder
+  onRecorded: (recorded: Recorded) => void
+  onFailed: (error: unknown) => void
+}
+
+/** For a screen that records its sale itself: one sale, however often it is pressed. It stays busy unless it fails. */
+export function useRecordAtOnce(sale: Sale) {
+  const cart = use(POSCartContext)!
+  const [clientTxnId] = useState(generateClientTxnId)
+  const { isBusy, payOnce, allowAgain } = usePayOnce()
+
+  async function attempt({ record, onRecorded, onFailed }: Attempt) {
+    const sold = cart.getState().items
+    const recorded = await recordAtOnce(sale, cart, (details) => record({ ...details, clientTxnId })).catch(
+      (error: unknown) => {
+        allowAgain()
+        onFailed(error)
+      },
+    )
+    if (!recorded) return
+    const { payment, ticket } = recorded
+    const handOver = (fields: HandOver) => {
+      const { items } = cart.getState()
+      // The success screen empties the cart, which may be the next customer's by now.
+      if (items.length > 0 && items !== sold) return showToast('Payment Successful')
+      const { id: paymentId, reference } = payment
+      openPaymentSuccess(router, { ...sale, ...ticket, paymentId, reference, ...fields })
+    }
+    onRecorded({ payment, ticket, handOver })
+  }
+
+  function pay(given: Attempt): void {
+    if (!refusePartlyPaid()) payOnce(() => attempt(given))
+  }
+  return { pay, isBusy }
+}
