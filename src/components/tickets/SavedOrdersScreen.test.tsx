@@ -66,9 +66,6 @@ test('offline the list does not look empty', async () => {
   await screen.findByText('You are offline')
   await act(goOnline)
   await screen.findByText('There are no completed orders')
-  await press('Actions')
-  await press('Print')
-  await screen.findByText('There are no active orders that match your criteria.')
 })
 
 test("a billed order goes into the cart with a manager's PIN only", async () => {

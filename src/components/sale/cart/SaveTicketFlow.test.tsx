@@ -1,9 +1,10 @@
 import { act, screen } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
+import { answerAlert } from '@test/notices'
 import { startPrinter } from '@test/printer'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
-import { hire, type Shop, signInToShop } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import { showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
@@ -104,3 +105,24 @@ test("a billed ticket is updated with a manager's PIN", async () => {
   await screen.findByText('Ticket "Bar 2" has been updated successfully.')
   expect(await shop.read('saved_order_items', { saved_order_id: id })).toHaveLength(2)
 })
+
+test.each(['active', 'completed'])(
+  'a recalled ticket is charged only while it is open: %s',
+  async (status) => {
+    const { cart, here } = await openCart()
+    await act(async () => void (await workAs('cashier')))
+    const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+    await shop.add('saved_order_items', {
+      saved_order_id: id,
+      quantity: 1,
+      price_per_unit: 300,
+      total_price: 300,
+    })
+    await act(() => cart.getState().recallOrder(id))
+    await shop.client.from('saved_orders').update({ status }).eq('id', id).throwOnError()
+    await press(/^Charge/)
+    if (status === 'active') return void (await screen.findByText('Split amount'))
+    expect(await answerAlert()).toMatchObject({ message: 'This ticket has already been charged.' })
+    expect(screen.queryAllByText('Split amount').length).toBe(0)
+  },
+)

@@ -1,14 +1,14 @@
 import { use } from 'react'
 
+import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { toCents } from '@/services/domain/cart/split-parts'
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { showAlert } from '@/services/platform/device/alert'
-import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
-import { useCanChargeCart, useCurrentTeamMember } from '@/store/useTeamStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 
+import { findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
 
 /**
@@ -28,33 +28,26 @@ function isSplitOf(items: CartLine[], total: number): boolean {
 export function useCharge(collect: (payment: PaymentContext) => void) {
   const beginPayment = useBeginPayment()
   const cart = use(POSCartContext)!
-  const mayCharge = useCanChargeCart()
-  const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
-  const isOwnerRefused = isBusinessOwnerTeamMember(useCurrentTeamMember()) && !allowOwnerCheckout
+  const refusal = useChargeRefusal()
+  const collectCart = () => collect(paymentContextOf(cart.getState()))
 
-  const collectCart = () => {
-    const { total, items, selectedCustomer, discount, discountAmount } = cart.getState()
-    collect({
-      amount: total,
-      cartItems: items,
-      source: 'library',
-      customerId: selectedCustomer?.id,
-      discount: discountAmount,
-      discountId: discount?.id,
-    })
-  }
-
-  const handleChargePress = () => {
-    if (isOwnerRefused) {
-      return showAlert(
-        'Owner checkout disabled',
-        'Owner checkout is disabled in checkout settings. Please clock in with a non-owner team member to complete this sale.',
-      )
-    }
-    if (!mayCharge)
-      return showAlert('Permission required', 'Your assigned role does not allow charging the cart.')
+  function charge() {
     const { items, total } = cart.getState()
     beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
   }
-  return { isRefused: isOwnerRefused || !mayCharge, handleChargePress }
+
+  async function chargeTicket(id: string) {
+    const ticket = await findTicketBeforePayment(id)
+    // The cart may have been cleared while the backend was asked.
+    if (cart.getState().currentTicketId !== id) return
+    if (!ticket || !refuseIfClosed(ticket)) charge()
+  }
+
+  const handleChargePress = () => {
+    if (refusal) return showAlert(...refusal)
+    const { currentTicketId, items, total } = cart.getState()
+    // A split that has begun is finished: money may have been taken for it.
+    return currentTicketId && !isSplitOf(items, total) ? chargeTicket(currentTicketId) : charge()
+  }
+  return { isRefused: refusal !== null, handleChargePress }
 }

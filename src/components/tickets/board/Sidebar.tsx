@@ -8,7 +8,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { MENU_WIDTH, SideDrawer } from '@/components/ui/screen/SideDrawer'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
-import { useTeamMembers } from '@/hooks/queries/useTickets'
+import { useTeamMembers } from '@/hooks/queries/useTeam'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useCanEditTickets } from '@/store/useTeamStore'
 

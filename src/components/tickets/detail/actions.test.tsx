@@ -10,10 +10,12 @@ import { pressOnTop } from '@test/top-sheet'
 
 import { invalidateRealtimeTicketQueries } from '@/services/app/feeds/tickets'
 import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-guard'
+import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketStore } from '@/store/useTicketStore'
+import type { Tax } from '@/types/tax'
 
 import { TicketsScreen } from '../TicketsScreen'
 
@@ -44,6 +46,18 @@ afterEach(async () => {
 })
 
 describe('completing', () => {
+  test.each([
+    { why: 'that a merge or split left out', total_amount: 9000 },
+    { why: 'that the total holds already', total_amount: 10_620 },
+  ])('an additive tax $why is charged once', async ({ total_amount }) => {
+    const { cart } = await openWindow({ total_amount, discount_amount: 1000 })
+    const vat = { id: 'vat', name: 'VAT', rate: 18, collection_method: 'additive', apply_to_all: true } as Tax
+    act(() => cart.getState().setTaxRules(taxRulesOf([vat], [])))
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    screen.getAllByText(/10,620/)
+  })
+
   test('the cart gets the ticket as it is now, with its table and its bill count', async () => {
     const { shop, id, table_id, cart, router, changeElsewhere } = await openWindow()
     await shop.addLine(id, { note: 'Second round' })

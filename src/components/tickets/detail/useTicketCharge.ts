@@ -1,3 +1,4 @@
+import { findTicketBeforePayment, refuseIfClosed } from '@/components/sale/chargeable-ticket'
 import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
@@ -5,6 +6,7 @@ import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { ticketService } from '@/services/domain/ticket-service'
 import { showAlert } from '@/services/platform/device/alert'
@@ -14,12 +16,8 @@ import { useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStor
 import { useTicketStore } from '@/store/useTicketStore'
 import type { PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
-import { withTimeLimit } from '@/utils/time'
 
 import { hideDetail } from './selection'
-
-/** A guest is waiting: after this, the list's word is taken. */
-const PATIENCE_MS = 2000
 
 /** As it is now: another register may have charged it, or added a round. Null when it is closed, which is told. */
 async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems | null> {
@@ -28,23 +26,16 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
     ticketService.requestTicketSync(0)
     return null
   }
-  const reading = ticketService.findLatestTicket(listed.id).catch((error) => {
-    console.warn('[TicketsScreen] The ticket could not be read before its payment:', error)
-    return null
-  })
-  const ticket = (await withTimeLimit(reading, PATIENCE_MS, () => null)) ?? listed
-  if (ticket.status === 'completed') showAlert('Already completed', 'This ticket has already been charged.')
-  else if (ticketService.isVoidedStatus(ticket.status))
-    showAlert('Ticket voided', 'This ticket has been voided.')
-  else return ticket
+  const ticket = (await findTicketBeforePayment(listed.id)) ?? listed
+  if (!refuseIfClosed(ticket)) return ticket
   hideDetail(ticket.id)
   refreshTickets()
   return null
 }
 
-function isSplitOf({ id, total_amount }: TicketWithItems): boolean {
+function isSplitOf({ id }: TicketWithItems, amount: number): boolean {
   const { ctx, totalAmount } = useSplitPaymentStore.getState()
-  return findTicketIdOf(ctx?.cartItems) === id && toCents(totalAmount) === toCents(total_amount)
+  return findTicketIdOf(ctx?.cartItems) === id && toCents(totalAmount) === toCents(amount)
 }
 
 function tellFailure(error: unknown) {
@@ -55,6 +46,7 @@ function tellFailure(error: unknown) {
 /** Hands the ticket to the cart and to the payment sheets. The sale that they record closes it. */
 export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
   const prepareTicketForPayment = usePOSCart((cart) => cart.prepareTicketForPayment)
+  const getTaxRules = usePOSCart((cart) => cart.getTaxRules)
   const beginPayment = useBeginPayment()
   const canComplete = useCanCompleteTickets()
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
@@ -65,7 +57,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     onCollect(payment)
   }
 
-  async function collectWhole(ticket: TicketWithItems) {
+  async function collectWhole(ticket: TicketWithItems, amount: number) {
     const { id, notes, discount_amount: discount } = ticket
     // The ticket stays in the cart when the sheet is closed. A leave from before its bill must not cover changes there.
     consumeAddItemsAuthorization(id)
@@ -75,7 +67,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
       items: ticket.items.map(toCartLine),
     })
     collect({
-      amount: ticket.total_amount ?? 0,
+      amount,
       cartItems,
       source: 'tickets',
       customerId: ticket.customer_id ?? undefined,
@@ -85,10 +77,12 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
 
   async function charge(listed: TicketWithItems) {
     const ticket = await findChargeable(listed)
+    if (!ticket) return
+    const amount = await amountDueOf(ticket, getTaxRules())
     // Whoever has closed the detail meanwhile no longer wants to charge it.
-    if (!ticket || useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
-    const begin = () => collectWhole(ticket).catch(tellFailure)
-    await beginPayment({ isSameSale: isSplitOf(ticket), begin, collect })
+    if (useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
+    const begin = () => collectWhole(ticket, amount).catch(tellFailure)
+    await beginPayment({ isSameSale: isSplitOf(ticket, amount), begin, collect })
   }
 
   return {

@@ -7,6 +7,7 @@ import {
   type TicketActionRequest,
 } from '@/services/app/ticket-action-guard'
 import type { TicketAction } from '@/services/domain/ticket-service/action-policy'
+import { isPinRefusal } from '@/services/domain/ticket-service/action-policy'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { Ticket } from '@/types/ticket'
@@ -55,7 +56,13 @@ export function useTicketGuard() {
   }
 
   async function validateCode(pin: string) {
-    approval.current = question && (await approve({ ...question.request, pin }).catch(() => null))
+    approval.current = null
+    approval.current =
+      question &&
+      (await approve({ ...question.request, pin }).catch((error: unknown) => {
+        if (isPinRefusal(error) || error instanceof TicketActionOverrideRequiredError) return null
+        throw error
+      }))
     return approval.current !== null
   }
 

@@ -24,6 +24,7 @@ import { clearCartCheckpoint } from './cart-checkpoint'
 import * as rules from './cart-line'
 import { discountAmountOf, noTaxes, subtotalOf, type TaxRules, totalsOf, withoutTaxes } from './cart-totals'
 import { createTicketActions, noTicket, type TicketActions } from './held-ticket'
+import { forgetPaymentContexts } from './kept-payment-context'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
@@ -70,6 +71,7 @@ interface CartActions {
   applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
+  getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /** The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. */
   getNewTicketId: () => string
@@ -211,9 +213,11 @@ export function createCart() {
         useSplitPaymentStore.getState().endUnpaid()
         const { user } = useAuthStore.getState()
         clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)
+        forgetPaymentContexts()
         appEvents.emit(CART_CLEARED_EVENT)
       },
 
+      getTaxRules: () => taxRules,
       setTaxRules(newRules) {
         taxRules = newRules
         change(get().items.map(withoutTaxes))

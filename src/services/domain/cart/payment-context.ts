@@ -1,6 +1,18 @@
 import type { CartLine, PaymentContext, PaymentReturnTarget } from '@/types/cart'
 import { parseJsonList } from '@/utils/json'
 
+import type { POSCart } from './cart-store'
+
+/** What is to be paid for all that the cart holds. */
+export const paymentContextOf = (cart: POSCart): PaymentContext => ({
+  amount: cart.total,
+  cartItems: cart.items,
+  source: 'library',
+  customerId: cart.selectedCustomer?.id,
+  discount: cart.discountAmount,
+  discountId: cart.discount?.id,
+})
+
 // Route parameters arrive as text, numbers and lists among them
 
 export function sanitizeNumber(value: unknown, fallback: number): number {

@@ -1,0 +1,14 @@
+import type { TicketWithItems } from '@/types/ticket'
+
+import { type TaxRules, totalsOf } from './cart-totals'
+import { toCents } from './split-parts'
+import { toCartLine, withCatalogFacts } from './ticket-lines'
+
+/** Merge and split store the lines less the discount, without additive taxes. Any other total is as it was agreed. */
+export async function amountDueOf(ticket: TicketWithItems, rules: TaxRules): Promise<number> {
+  const stored = ticket.total_amount ?? 0
+  const discount = ticket.discount_amount ?? 0
+  const untaxed = ticket.items.reduce((sum, line) => sum + line.total_price, 0) - discount
+  if (rules.taxes.length === 0 || toCents(stored) !== toCents(untaxed)) return stored
+  return totalsOf(await withCatalogFacts(ticket.items.map(toCartLine)), discount, rules).total
+}
