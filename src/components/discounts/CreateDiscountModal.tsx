@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useForm, useWatch } from 'react-hook-form'
 
 import { FormSheet } from '@/components/ui/form/FormSheet'
@@ -8,6 +9,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useCreateDiscount } from '@/hooks/queries/useDiscountWrites'
 import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
 import { useCurrencySymbol } from '@/store/useAppStore'
 
 import {
@@ -34,9 +36,11 @@ export function CreateDiscountModal({ isRoute, onClose }: CreateDiscountModalPro
   const symbol = useCurrencySymbol() || '$'
   const may = usePermissionGuard('inventory')
   const create = useCreateDiscount()
+  const [id] = useState(randomUUID)
 
   async function save(entered: DiscountFormValues) {
-    const isSaved = may('create') && (await succeeds('create', create.mutateAsync(toDiscountRecord(entered))))
+    const record = { ...toDiscountRecord(entered), id }
+    const isSaved = may('create') && (await succeeds('create', create.mutateAsync(record)))
     if (isSaved && isRoute) showAlert('Success', 'Discount created successfully')
     return isSaved
   }

@@ -6,6 +6,7 @@ import { answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
+import { discountService } from '@/services/domain/discount-service'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
@@ -46,6 +47,27 @@ test('a new discount is checked, read with its decimal comma and listed', async 
   expect(await shop.read('pos_discounts')).toMatchObject([
     { name: 'Staff', amount: 7.5, requires_passcode: true, apply_after_tax: false },
   ])
+})
+
+test('saved again after a lost answer, a discount is stored once, as last entered', async () => {
+  const shop = await signInToShop()
+  await renderScreen(<DiscountScreen />)
+  await press('Create')
+  await fill('Discount Name', 'Staff')
+  await fill('Value', '5')
+  // The backend's own faults strike before the write; this one must strike after it.
+  const create = discountService.createDiscount.bind(discountService)
+  jest.spyOn(discountService, 'createDiscount').mockImplementationOnce(async (fields) => {
+    await create(fields)
+    throw new TypeError('Network request failed')
+  })
+  await press('Save')
+  await answerAlert()
+  expect(await shop.read('pos_discounts')).toHaveLength(1)
+  await fill('Value', '6')
+  await press('Save')
+  await formCloses()
+  expect(await shop.read('pos_discounts')).toMatchObject([{ name: 'Staff', amount: 6 }])
 })
 
 test('a type empties the value and is not worth a question; a switch is', async () => {

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import {
   useController,
   useFieldArray,
@@ -18,6 +19,7 @@ import { Label } from '@/components/ui/Label'
 import { Card, Column, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { useCreateModifierGroup, useUpdateModifierGroup } from '@/hooks/queries/useModifierWrites'
+import { randomUUID } from '@/services/platform/device/random'
 import type { ModifierGroup } from '@/types/modifier'
 
 import {
@@ -59,12 +61,13 @@ export function ModifierGroupFormModal({
   const form = useForm({ defaultValues: toGroupForm(group) })
   const { control } = form
   const [name, type, mode, options] = useWatch({ control, name: ['name', 'type', 'mode', 'options'] })
+  const [newId] = useState(randomUUID)
   const create = useCreateModifierGroup()
   const update = useUpdateModifierGroup()
 
   function save(values: GroupForm) {
     const data = toGroupRecord(values)
-    return group ? update.mutateAsync({ id: group.id, data }) : create.mutateAsync(data)
+    return group ? update.mutateAsync({ id: group.id, data }) : create.mutateAsync({ ...data, id: newId })
   }
 
   return (

@@ -9,6 +9,7 @@ import { MultiPickerSheet } from '@/components/ui/list/PickerSheet'
 import { useItems } from '@/hooks/queries/useItems'
 import { useSaveTax } from '@/hooks/queries/useTaxes'
 import { showAlert } from '@/services/platform/device/alert'
+import { randomUUID } from '@/services/platform/device/random'
 import { parseAmount } from '@/utils/amount'
 
 import { findProblem, type TaxFormValues } from './tax-form'
@@ -27,7 +28,8 @@ export function TaxFormModal({ initial, onClose }: { initial: TaxFormValues; onC
   const form = useForm({ defaultValues: initial })
   const { control } = form
   const applyToAll = useWatch({ control, name: 'applyToAll' })
-  const saveTax = useSaveTax()
+  const [newId] = useState(randomUUID)
+  const saveTax = useSaveTax(newId)
 
   async function save(values: TaxFormValues) {
     const problem = findProblem(values)

@@ -4,6 +4,7 @@ import { anItem, aVariation } from '@test/catalog'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
+import * as taxService from '@/services/domain/tax-service'
 
 import { findProblem, NEW_TAX } from './tax-form'
 import { TaxesScreen } from './TaxesScreen'
@@ -30,6 +31,25 @@ test('a tax is made once at a double tap, and the cart follows it at once', asyn
   await press('Deactivate')
   await screen.findByText('No taxes created yet.')
   await waitFor(() => expect(cart.getState().total).toBe(100))
+})
+
+test('saved again after a lost answer, a tax is stored once, as last entered', async () => {
+  const shop = await signInToShop()
+  await renderScreen(<TaxesScreen />)
+  const create = taxService.createTax
+  jest.spyOn(taxService, 'createTax').mockImplementationOnce(async (...args) => {
+    await create(...args)
+    throw new TypeError('Network request failed')
+  })
+  await press('Create')
+  await fill('Tax name', 'Levy')
+  await fill('Percentage (%)', '5')
+  await press('Save')
+  await screen.findByText(/No connection/)
+  await fill('Percentage (%)', '6')
+  await press('Save')
+  await waitFor(() => expect(screen.queryAllByLabelText('Tax name').length).toBe(0))
+  expect(await shop.read('pos_taxes')).toMatchObject([{ name: 'Levy', rate: 6 }])
 })
 
 test('a tax for chosen items is stored with them, and opens with them ticked', async () => {

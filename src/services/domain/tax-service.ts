@@ -115,8 +115,7 @@ const toColumns = ({ name, rate, applyToAll, collectionMethod }: TaxInput) => ({
   collection_method: collectionMethod,
 })
 
-export async function createTax(input: TaxInput): Promise<Tax> {
-  const id = generateUUID()
+export async function createTax(input: TaxInput, id: string = generateUUID()): Promise<Tax> {
   const now = new Date().toISOString()
   const row = {
     ...toColumns(input),

@@ -96,6 +96,7 @@ export const discountService = {
     return discount ?? null
   },
 
+  /** Sent again under the same `id`, after a lost answer, it is stored once. */
   async createDiscount(fields: DiscountTable['Insert']): Promise<Discount> {
     const row = {
       ...fields,
@@ -105,7 +106,7 @@ export const discountService = {
     }
     return takeWritten(
       dataOf(
-        await supabase.from('pos_discounts').insert(row).select().maybeSingle(),
+        await supabase.from('pos_discounts').upsert(row).select().maybeSingle(),
         'Error creating discount:',
       ),
       'Failed to create discount or retrieve created row.',

@@ -1,11 +1,6 @@
 import type { Discount } from '@/types/catalog'
 
-import {
-  applyDiscount,
-  calculateDiscountAmount,
-  formatDiscountDisplay,
-  formatDisplayValue,
-} from './rules'
+import { applyDiscount, calculateDiscountAmount, formatDiscountDisplay, formatDisplayValue } from './rules'
 
 const discount = (type: string, amount: number | null) => ({ type, amount }) as Discount
 

@@ -64,13 +64,13 @@ async function keepGroup(group: ModifierGroup): Promise<ModifierGroup> {
   return group
 }
 
-type GroupInput = Omit<GroupTable['Insert'], 'id' | 'user_id' | 'location_id'> & {
+type GroupInput = Omit<GroupTable['Insert'], 'user_id' | 'location_id'> & {
   options?: readonly OptionInput[]
 }
 
 export async function createModifierGroup({ options = [], ...fields }: GroupInput): Promise<ModifierGroup> {
   const userId = await requireUserId()
-  const id = generateUUID()
+  const id = fields.id ?? generateUUID()
   const location_id = await resolveValidLocationIdForUser(userId)
   const group = await createWhole('pos_modifier_groups', id, async () => {
     const row = { ...fields, id, user_id: userId, location_id, is_active: true }

@@ -1,6 +1,7 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
+import { codeOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
 // What the services of departments, discounts, modifiers and taxes share
@@ -51,12 +52,15 @@ export async function createWhole<Made>(
   table: 'pos_modifier_groups' | 'pos_taxes',
   id: string,
   create: () => Promise<Made>,
+  isRepeat = false,
 ): Promise<Made> {
   try {
     return await create()
   } catch (error) {
     const { error: left } = await supabase.from(table).delete().eq('id', id)
     if (left) console.error(`${table} ${id} may stay incomplete:`, left)
+    // The id was taken by an earlier try whose answer was lost. That record has just gone.
+    else if (!isRepeat && codeOf(error) === '23505') return createWhole(table, id, create, true)
     throw error
   }
 }

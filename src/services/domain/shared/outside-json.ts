@@ -1,3 +1,4 @@
+import { fetchWhole } from '@/services/platform/device/http'
 import { withTimeLimit } from '@/utils/time'
 
 interface OutsideRequest extends RequestInit {
@@ -8,7 +9,7 @@ interface OutsideRequest extends RequestInit {
 }
 
 async function read(url: string, request: RequestInit): Promise<unknown> {
-  const response = await fetch(url, request)
+  const response = await fetchWhole(url, request)
   if (!response.ok) throw new Error(`The service answered with status ${response.status}.`)
   return response.json().catch((cause: unknown) => {
     throw new Error("The service's answer could not be read.", { cause })
