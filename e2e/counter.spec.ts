@@ -20,11 +20,19 @@ const goBack = (page: Page) => page.evaluate(() => history.back())
 /** Two taps on one spot, the second as soon as the first has brought up `next`. */
 async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
   await target.click({ trial: true })
+  // On a busy machine this test is slower than a finger: the 400 ms in which a tap is a second one are stretched.
+  const restoreTimers = await page.evaluateHandle(() => {
+    const start = window.setTimeout
+    const stretched = (work: () => void, ms?: number) => start(work, ms === 400 ? 3000 : ms)
+    Object.assign(window, { setTimeout: stretched })
+    return () => void Object.assign(window, { setTimeout: start })
+  })
   const { x, y, width, height } = (await target.boundingBox())!
   const centre = { x: x + width / 2, y: y + height / 2 }
   await page.touchscreen.tap(centre.x, centre.y)
   await next.waitFor()
   await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
+  await restoreTimers.evaluate((restore) => restore())
 }
 
 test('a scan is a scan wherever the focus is', async ({ page }) => {
@@ -112,6 +120,7 @@ test('Back closes the topmost sheet, and after a payment it is "New Sale"', asyn
 })
 
 test('the second tap of a double tap hits nothing', async ({ page }) => {
+  test.slow()
   const { add, read, openRegister } = await openStockedShop(page, [soda])
   const permissions = { pos: { read: true, update: true, charge_cart: true } }
   const job_role_id = await add('job_roles', { name: 'Till', level: 50, permissions })

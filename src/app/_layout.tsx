@@ -1,3 +1,4 @@
+import { LocationSwitchHandler } from '@/components/locations/LocationSwitchHandler'
 import { AppInitializer } from '@/components/startup/AppInitializer'
 import { AppProviders } from '@/components/startup/AppProviders'
 import { ErrorBoundary } from '@/components/startup/ErrorBoundary'
@@ -15,7 +16,9 @@ export default function RootLayout() {
     <ErrorBoundary>
       <AppProviders>
         <AppInitializer>
-          <MainLayout />
+          <LocationSwitchHandler>
+            <MainLayout />
+          </LocationSwitchHandler>
         </AppInitializer>
       </AppProviders>
     </ErrorBoundary>

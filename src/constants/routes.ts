@@ -8,7 +8,6 @@ export const ROUTES = {
   // The frame
   '/(auth)/(tabs)': null,
   '/(auth)/(tabs)/menu': null,
-  '/(auth)/(tabs)/clock': null,
   '/(auth)/(tabs)/notifications': null,
   '/(auth)/(tabs)/search': null,
   '/(auth)/(modals)/search': null,

@@ -31,6 +31,8 @@ interface Settings extends GatewaySettings {
   geminiApiKey: string
   /** Where the pictures of countries' flags come from. Without it they are drawn as emoji. */
   flagImageUrl: string
+  /** Address of the API that publishes the Android app's updates. */
+  releaseApiUrl: string
   performanceFeatures: typeof performanceFeatures
 }
 
@@ -71,6 +73,7 @@ export const settings: Settings = {
   geminiApiUrl: process.env.EXPO_PUBLIC_GEMINI_API_URL ?? '',
   geminiApiKey: process.env.EXPO_PUBLIC_GEMINI_API_KEY ?? '',
   flagImageUrl: process.env.EXPO_PUBLIC_FLAG_IMAGE_URL ?? '',
+  releaseApiUrl: process.env.EXPO_PUBLIC_RELEASE_API_URL ?? '',
   performanceFeatures,
   ...served,
 }

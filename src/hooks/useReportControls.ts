@@ -3,9 +3,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { filterFromHandOver, filterFromPreset, filterFromSelection } from '@/services/domain/reports/filter'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CustomReportSelection, ReportFilter, ReportPreset } from '@/types/report'
+import type { CustomReportSelection, ReportFilter, ReportPreset, ReportTab } from '@/types/report'
 
-export type ReportTab = 'sales' | 'expenses'
+export type { ReportTab }
 
 type SetFilter = (filter: ReportFilter) => void
 

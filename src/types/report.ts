@@ -9,6 +9,8 @@ type Columns<Table extends keyof Tables, Name extends keyof Tables[Table]['Row']
 
 // What is asked for
 
+export type ReportTab = 'sales' | 'expenses'
+
 export type SalesScopeType = 'all' | 'teamMember' | 'category' | 'department'
 
 export type ReportPreset = 'today' | 'yesterday' | '7d' | 'last-month' | '3m' | 'this-year' | 'last-year'
@@ -214,6 +216,12 @@ export interface ExpenseCategoryRow {
   amount: number
   count: number
   icon: string
+}
+
+/** One section of an exported file. In a table, the first row holds the titles of the columns. */
+export interface ReportSheet {
+  name: string
+  rows: (string | number | null | undefined)[][]
 }
 
 /** One report, as it is drawn, exported and printed. */

@@ -9,3 +9,6 @@ export function numberFormat(options: Intl.NumberFormatOptions = {}, locale?: st
   formats.set(key, made)
   return made
 }
+
+/** Fractions of a quantity add up with residues: 0.1 and 0.2 must read 0.3. */
+export const formatCount = (count: number): string => String(Number(count.toFixed(5)))

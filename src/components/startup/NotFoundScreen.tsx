@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native'
 import Animated, { type CSSAnimationProperties } from 'react-native-reanimated'
 import Svg, { Path } from 'react-native-svg'
 
-import { ThemedText } from '@/components/ui/ThemedText'
+import { Label } from '@/components/ui/Label'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { BRAND_ACCENT } from '@/constants/Colors'
 
@@ -11,12 +11,14 @@ export function NotFoundScreen() {
   return (
     <ThemedView style={styles.screen}>
       <LostReceipt />
-      <ThemedText accessibilityRole="header" type="title" style={styles.title}>
+      <Label accessibilityRole="header" kind="display" style={styles.title}>
         Oops! Page not found
-      </ThemedText>
+      </Label>
       {/* The start leads on to the tabs or to the sign-in screens. */}
       <Link href="/" replace style={styles.link}>
-        <ThemedText type="link">Go to home screen</ThemedText>
+        <Label kind="heading" tone="primary">
+          Go to home screen
+        </Label>
       </Link>
     </ThemedView>
   )

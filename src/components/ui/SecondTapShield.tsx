@@ -20,4 +20,6 @@ export function SecondTapShield() {
   return <View testID="second-tap-shield" onStartShouldSetResponder={() => true} style={styles.shield} />
 }
 
-const styles = StyleSheet.create({ shield: { ...StyleSheet.absoluteFill, zIndex: Z_INDEX.top } })
+const styles = StyleSheet.create({
+  shield: { ...StyleSheet.absoluteFill, zIndex: Z_INDEX.top, userSelect: 'none' },
+})

@@ -27,6 +27,13 @@ export const slideIn = (from: number, duration: number): CSSAnimationProperties 
   animationTimingFunction: 'ease-out',
 })
 
+/** Grows from nothing, a little too far, and settles. */
+export const springIn: CSSAnimationProperties = {
+  animationName: { from: { transform: [{ scale: 0 }] }, '60%': { transform: [{ scale: 1.15 }] } },
+  animationDuration: 320,
+  animationTimingFunction: 'ease-out',
+}
+
 /** Shakes its head: no. */
 export const shake = (duration: number): CSSAnimationProperties => ({
   animationName: {

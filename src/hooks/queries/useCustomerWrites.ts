@@ -1,16 +1,18 @@
 import { createCustomer, updateCustomer } from '@/services/domain/customer-service'
 import { type ContactEntry, importContacts } from '@/services/domain/customer-service/contact-import'
-import type { CustomerFields } from '@/services/domain/customer-service/records'
+import type { CustomerFields, CustomerRow } from '@/services/domain/customer-service/records'
+import { updatePaymentRecord } from '@/services/domain/payments/payment-changes'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { queryKeys } from '@/services/platform/query-keys'
 
-import { useWrite } from './useWrite'
+import { orFail, useWrite } from './useWrite'
 
 const refresh = [queryKeys.customers.lists()]
-const onFailed = () => showAlert('Error', 'Failed to save customer data')
+const NOT_SAVED = 'Failed to save customer data'
+const onFailed = () => showAlert('Error', NOT_SAVED)
 
-export const useCreateCustomer = (online = true) =>
+export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
   useWrite({
     write: async (fields: CustomerFields) => {
       const customer = await createCustomer(fields, online)
@@ -19,11 +21,25 @@ export const useCreateCustomer = (online = true) =>
     },
     onDone: (customer) => appEvents.emit('CUSTOMER_CREATED', customer),
     refresh,
-    onFailed,
+    onFailed: () => showAlert('Error', failure),
   })
 
 export const useUpdateCustomer = (id: string) =>
   useWrite({ write: (fields: CustomerFields) => updateCustomer(id, fields), refresh, onFailed })
+
+/** Puts payments that are recorded already down to a customer. */
+export const useSetPaymentCustomer = (online: boolean) =>
+  useWrite({
+    async write({ customer, references }: { customer: CustomerRow; references: string[] }) {
+      for (const reference of references)
+        await orFail(
+          updatePaymentRecord(reference, { customer_id: customer.id }, online),
+          'Payment not found',
+        )
+    },
+    refresh,
+    onFailed: () => showAlert('Error', 'Failed to add customer'),
+  })
 
 export const useImportContacts = (onProgress: (share: number) => void) =>
   useWrite({

@@ -8,7 +8,7 @@ import {
 } from '@/services/domain/department-service'
 import { teamService } from '@/services/domain/team-service'
 import { queryClient } from '@/services/platform/query-client'
-import { queryKeys } from '@/services/platform/query-keys'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import type { Department } from '@/types/catalog'
 
 import { type Change, merging, orFail, removing, useWrite } from './useWrite'
@@ -67,7 +67,7 @@ export function useBulkUpdateTeamMemberDepartment({ isQuiet = false } = {}) {
   return useWrite({
     write: ({ teamMemberIds, departmentId }: Assignment<'teamMemberIds'>) =>
       orFail(bulkUpdateTeamMemberDepartment(teamMemberIds, departmentId), failure),
-    refresh: [departments.all(), ['team-members']],
+    refresh: [departments.all(), teamQueryKeys.members()],
     // The read renews this device's copy, from which a member clocks in without a connection.
     onDone: () =>
       void teamService.getTeamMembers().catch((error) => console.warn('The team was not read again:', error)),

@@ -31,9 +31,11 @@ export function useTaxes() {
 
 const afterChange = { refresh: [queryKeys.taxes.all()], onDone: () => appEvents.emit('TAXES_CHANGED') }
 
-export const useSaveTax = () =>
+/** `newId` is drawn once for an opened form: saved again, a new tax is stored once. */
+export const useSaveTax = (newId: string) =>
   useWrite({
-    write: ({ id, ...input }: TaxInput & { id?: string }) => (id ? updateTax(id, input) : createTax(input)),
+    write: ({ id, ...input }: TaxInput & { id?: string }) =>
+      id ? updateTax(id, input) : createTax(input, newId),
     failure: 'Failed to save tax.',
     ...afterChange,
   })

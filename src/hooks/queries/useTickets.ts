@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react'
 
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { followTickets } from '@/services/app/feeds/tickets'
-import { teamService } from '@/services/domain/team-service'
 import { ticketService } from '@/services/domain/ticket-service'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -148,11 +147,3 @@ export function useTicketStats() {
     enabled: Boolean(ownerId),
   })
 }
-
-/** Those of the current location, the owner among them. */
-export const useTeamMembers = () =>
-  useQuery({
-    ...queryConfigs.semiStatic,
-    queryKey: ['team-members'],
-    queryFn: () => teamService.getTeamMembers(),
-  })

@@ -5,6 +5,7 @@ import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import { useCurrentLocation } from '@/store/useLocationStore'
 
+import { useDeviceRegistration } from './useDeviceRegistration'
 import { usePrinterAutoReconnect } from './usePrinterAutoReconnect'
 
 /** What a running register does beside selling. Mounted once. */
@@ -20,5 +21,6 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
     if (isLive && userId && locationId) return followTicketActionPolicy(locationId)
   }, [isLive, userId, locationId])
 
+  useDeviceRegistration(isLive ? userId : null, locationId ?? null)
   usePrinterAutoReconnect(initState === 'ready' && userId !== null)
 }

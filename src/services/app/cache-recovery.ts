@@ -1,7 +1,7 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
 import { teamService } from '@/services/domain/team-service'
-import { queryKeys } from '@/services/platform/query-keys'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
@@ -16,7 +16,7 @@ const volatileKeys = (userId: Cache['userId']): QueryKey[] => [
   queryKeys.onlineOrders.all(),
   queryKeys.transactions.all(),
   userId ? ['profile', userId] : ['profile'],
-  ['team'],
+  teamQueryKeys.all,
 ]
 
 const catalogKeys = (userId: Cache['userId']): QueryKey[] => [

@@ -73,6 +73,7 @@ export const queryKeys = {
   passkeys: family('passkeys'),
   appUpdate: () => ['app-update', 'user'] as const,
   taxes: family('taxes'),
+  ingredients: family('ingredients'),
   loyalty: family('loyalty'),
   floors: family('floors'),
   tables: {

@@ -1,11 +1,6 @@
 import { shareFile } from '@/services/platform/device/files'
-import {
-  type Cell,
-  MIME_TYPES,
-  type SheetFormat,
-  writeCsv,
-  writeWorkbook,
-} from '@/services/platform/workbook'
+import { type Cell, MIME_TYPES, type SheetFormat, writeWorkbook } from '@/services/platform/workbook'
+import { writeCsv } from '@/utils/csv'
 
 export const TRACK_STOCK = 'track_stock (true/false)'
 

@@ -13,7 +13,8 @@ export interface RecordedPayment {
   isLocal: boolean
 }
 
-export type PaymentStatus = 'completed' | 'Success' | 'Pending' | 'unpaid' | 'partial' | 'paid'
+export type CreditSaleStatus = 'unpaid' | 'partial' | 'paid'
+export type PaymentStatus = 'completed' | 'Success' | 'Pending' | CreditSaleStatus
 
 export type PaymentApiSource =
   | 'TERMINAL'
@@ -51,6 +52,14 @@ export const getCardProvider = (cardType: string): PaymentProvider =>
 
 /** Without the residue that fractions leave, such as 10.199999999999996. */
 export const difference = (amount: number, less: number): number => Number((amount - less).toFixed(6))
+
+export const creditStandingOf = (
+  total: number,
+  paid: number,
+): { balance: number; status: CreditSaleStatus } => ({
+  balance: Math.max(0, difference(total, paid)),
+  status: paid <= 0 ? 'unpaid' : paid >= total ? 'paid' : 'partial',
+})
 
 // References
 
@@ -126,8 +135,7 @@ interface Credit {
 }
 
 export function creditSaleColumns({ total, paid, note, dueDate, date }: Credit) {
-  const balance = Math.max(0, difference(total, paid))
-  const payment_status: PaymentStatus = paid <= 0 ? 'unpaid' : paid >= total ? 'paid' : 'partial'
+  const { balance, status: payment_status } = creditStandingOf(total, paid)
   return {
     payment_status,
     callback_status: payment_status === 'paid' ? 'Success' : 'Pending',

@@ -9,6 +9,7 @@ import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import type { ItemInput } from './create-item'
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
+import { showAlert } from '@/services/platform/device/alert'
 import { upsertVariationRecipes } from './recipes'
 import { moveStock } from './stock-moves'
 import { toRecipeLinkSelection, toVariationRow } from './variations'
@@ -115,6 +116,9 @@ export const updateItem = (itemId: string, changes: ItemInput): Promise<CatalogI
     }
     await updateItemInLocalDb(update, isSent)
     await moveStock(changes.variations)
+    if (!isSent && update.variations.some(({ recipes }) => recipes)) {
+      showAlert('Recipes not saved', 'The item is saved, but its recipes can be changed only with a network.')
+    }
     // Until the change is sent, the backend still answers the old item.
     return isSent ? getItemById(itemId) : findLocalItem(itemId)
   })

@@ -119,8 +119,17 @@ export async function updateTicketActionPolicy(
   if (error) throw error
   const [row] = [data].flat()
   if (!row) throw new Error('Ticket action policy update returned no data')
-  return keepCopy(change.locationId, fromRow(row), 'update')
+  const policy = fromRow(row)
+  // The change is made, whether or not this device can keep its copy.
+  await keepCopy(change.locationId, policy, 'update').catch((failure) =>
+    console.warn('The ticket action policy cannot be kept on this device:', failure),
+  )
+  return policy
 }
+
+/** The backend was asked, and knows no owner or manager with this PIN. */
+export const isPinRefusal = (error: unknown): boolean =>
+  /invalid owner or manager pin/i.test(messageOf(error))
 
 /** Also calls back once the feed is live: the policy may have changed before. Gives the function that ends this. */
 export const subscribeToTicketActionPolicy = (locationId: string, onChange: () => unknown): (() => void) =>

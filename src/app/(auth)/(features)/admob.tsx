@@ -1,0 +1,1 @@
+export { Admob as default } from '@/components/sharing/Admob'

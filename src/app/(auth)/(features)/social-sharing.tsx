@@ -1,0 +1,1 @@
+export { SocialSharing as default } from '@/components/sharing/SocialSharing'

@@ -1,0 +1,1 @@
+export { CashPay as default } from '@/components/payments/CashPay'

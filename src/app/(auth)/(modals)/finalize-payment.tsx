@@ -1,0 +1,1 @@
+export { FinalizePaymentScreen as default } from '@/components/payments/FinalizePaymentScreen'

@@ -1,0 +1,1 @@
+export { MorePaymentMethodsScreen as default } from '@/components/payments/MorePaymentMethodsScreen'

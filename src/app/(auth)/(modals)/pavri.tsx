@@ -1,0 +1,1 @@
+export { Pavri as default } from '@/components/sharing/ShareCards'

@@ -1,0 +1,1 @@
+export { PaymentProviderSelectionScreen as default } from '@/components/payments/PaymentProviderSelectionScreen'

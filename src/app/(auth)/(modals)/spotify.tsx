@@ -1,0 +1,1 @@
+export { MusicCard as default } from '@/components/sharing/ShareCards'

@@ -1,0 +1,1 @@
+export { TapPay as default } from '@/components/payments/TapPay'

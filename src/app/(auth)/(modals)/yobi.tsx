@@ -1,0 +1,1 @@
+export { Yobi as default } from '@/components/sharing/ShareCards'

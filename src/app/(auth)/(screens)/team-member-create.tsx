@@ -1,0 +1,1 @@
+export { TeamMemberCreateScreen as default } from '@/components/team/TeamMemberScreens'

@@ -1,0 +1,1 @@
+export { TeamMemberEditScreen as default } from '@/components/team/TeamMemberScreens'

@@ -1,0 +1,1 @@
+export { AppUpdateSettingsScreen as default } from '@/components/settings/AppUpdateSettingsScreen'

@@ -1,0 +1,1 @@
+export { CheckoutSettingsScreen as default } from '@/components/settings/CheckoutSettingsScreen'

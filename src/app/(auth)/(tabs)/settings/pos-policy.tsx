@@ -1,0 +1,1 @@
+export { PosPolicySettingsScreen as default } from '@/components/locations/PosPolicySettingsScreen'

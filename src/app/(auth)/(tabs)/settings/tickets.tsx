@@ -1,0 +1,1 @@
+export { TicketDisplaySettingsScreen as default } from '@/components/settings/TicketDisplaySettingsScreen'

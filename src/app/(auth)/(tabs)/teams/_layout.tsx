@@ -1,0 +1,1 @@
+export { RouteStack as default } from '@/components/navigation/RouteStack'

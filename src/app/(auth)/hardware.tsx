@@ -1,0 +1,1 @@
+export { HardwareScreen as default } from '@/components/settings/HardwareScreen'

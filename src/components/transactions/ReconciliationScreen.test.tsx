@@ -1,0 +1,119 @@
+import { act, screen, waitFor } from '@testing-library/react-native'
+import { RefreshControl } from 'react-native'
+
+import { answerInstead, aRefusal } from '@test/answer-instead'
+import { operator } from '@test/backend'
+import { failNext } from '@test/owner-session'
+import { press, renderScreen } from '@test/render-screen'
+import { type Shop, signInToShop } from '@test/shop'
+
+import { ReconciliationScreen } from './ReconciliationScreen'
+
+const SAFE = 'No discrepancies found — safe to close shift.'
+
+let shop: Shop
+beforeEach(async () => {
+  shop = await signInToShop()
+})
+afterEach(() => jest.restoreAllMocks())
+
+const anHourAgo = Date.now() - 3_600_000
+
+async function pay(payments: { reference: string; amount: number; second?: number }[]) {
+  const rows = payments.map(({ second = 0, ...payment }) => ({
+    ...payment,
+    api_source: 'TERMINAL',
+    payment_method: 'cash',
+    payment_status: 'completed',
+    created_at: new Date(anHourAgo + second * 1000).toISOString(),
+  }))
+  return (await shop.client.from('payments').insert(rows).select('id').throwOnError()).data
+}
+
+/** A movement in the ledger that the balance of 0 never followed. */
+async function addDriftingStock(name: string, quantity_delta: number) {
+  const common = { name, price: 1000, location_id: shop.locationId, track_stock: true }
+  const item_id = await shop.add('pos_items', common)
+  const variation_id = await shop.add('pos_variations', { ...common, item_id, stock_quantity: 0 })
+  const movement = { variation_id, quantity_delta, movement_type: 'adjustment', user_id: shop.userId }
+  await operator().from('inventory_movements').insert(movement).throwOnError()
+  return variation_id
+}
+
+test('a clean shift is safe to close, until a pull finds a sale without a cashier', async () => {
+  const { router } = await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(SAFE)
+  expect(screen.getAllByText('All clear')).toHaveLength(3)
+
+  await pay([{ reference: 'REF-1', amount: 2500 }])
+  await act(async () => screen.UNSAFE_getByType(RefreshControl).props.onRefresh())
+  await screen.findByText('1 issue require attention before closing.')
+  expect(screen.getByText('REF-1')).toBeTruthy()
+  expect(screen.getByText(/^CASH · \w{3} \d+, \d\d:\d\d/)).toBeTruthy()
+  expect(screen.getByText(/2,500/)).toBeTruthy()
+
+  await press('Close')
+  expect(router.back).toHaveBeenCalled()
+})
+
+test('a charge taken twice and stock that left its ledger are listed', async () => {
+  const [first, second] = await pay([
+    { reference: 'A', amount: 900 },
+    { reference: 'B', amount: 900, second: 42.4 },
+  ])
+  await addDriftingStock('Large', -7)
+  await addDriftingStock('Small', 2.5)
+  await renderScreen(<ReconciliationScreen />)
+
+  await screen.findByText('5 issues require attention before closing.')
+  const texts = [`#${first!.id} ↔ #${second!.id}`, /^CASH · 42s apart · \w/, 'Large', 'cached 0 · ledger -7']
+  for (const text of [...texts, '+7', '-2.5']) expect(screen.getByText(text)).toBeTruthy()
+})
+
+test('of 51 findings the newest 50 are shown and counted', async () => {
+  await pay(Array.from({ length: 51 }, (_, n) => ({ reference: `REF-${n}`, amount: 100 + n, second: n })))
+  await renderScreen(<ReconciliationScreen />)
+
+  await screen.findByText('50 issues require attention before closing.')
+  const shown = screen.getAllByText(/^REF-/).map(({ props }) => props.children)
+  expect([shown.length, shown[0], shown.at(-1)]).toEqual([50, 'REF-50', 'REF-1'])
+  expect(screen.getByText('50+')).toBeTruthy()
+  expect(screen.getByText('+ more — showing the first 50.')).toBeTruthy()
+})
+
+test('a check that fails on a refresh takes back "safe to close", and the others load on', async () => {
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(SAFE)
+  answerInstead({ 'GET /rest/v1/suspected_duplicate_payments': aRefusal('statement timeout', 500) })
+  await press('Refresh')
+
+  await screen.findByText('Couldn’t load: statement timeout')
+  await screen.findByRole('button', { name: 'Refresh', disabled: false })
+  expect(screen.getByText('!')).toBeTruthy()
+  expect(screen.getAllByText('All clear')).toHaveLength(2)
+  expect(screen.getByText('0 issues require attention before closing.')).toBeTruthy()
+
+  jest.restoreAllMocks()
+  await press('Refresh')
+  await screen.findByText(SAFE)
+})
+
+test('a backend without the views has no failure, and no all-clear either', async () => {
+  answerInstead({
+    'GET /rest/v1/unattributed_payments': Response.json({ code: 'PGRST205', message: '?' }, { status: 404 }),
+    'GET /rest/v1/suspected_duplicate_payments': aRefusal('Relation Does Not Exist'),
+    'GET /rest/v1/inventory_balance_drift': aRefusal('Could not find it in the schema cache'),
+  })
+  await renderScreen(<ReconciliationScreen />)
+
+  await waitFor(() => expect(screen.queryAllByText('Not available yet.').length).toBe(3))
+  expect(screen.getAllByText('N/A')).toHaveLength(3)
+  expect(screen.getByText('0 issues require attention before closing.')).toBeTruthy()
+})
+
+test('drift whose names cannot be read shows the start of the id', async () => {
+  const id = await addDriftingStock('Large', 7)
+  await failNext(shop.userId, 'GET', 'pos_variations')
+  await renderScreen(<ReconciliationScreen />)
+  expect(await screen.findByText(id.slice(0, 8))).toBeTruthy()
+})

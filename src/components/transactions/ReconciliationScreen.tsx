@@ -1,0 +1,60 @@
+import { RefreshControl } from 'react-native'
+
+import { IconButton } from '@/components/ui/IconButton'
+import { Notice } from '@/components/ui/Notice'
+import { Page, Screen } from '@/components/ui/screen/Screen'
+import { useReconciliation } from '@/hooks/queries/useReconciliation'
+import { handleBack } from '@/services/domain/app-functions'
+import { counted } from '@/utils/counted'
+
+import { CheckSection } from './reconciliation/CheckSection'
+import { DriftRow, DuplicateRow, UnattributedRow } from './reconciliation/rows'
+
+export function ReconciliationScreen() {
+  const { unattributed, duplicates, drift, issueCount, isClear, isRefreshing, refresh } = useReconciliation()
+  return (
+    <Screen
+      title="Reconciliation"
+      subtitle="End-of-shift review"
+      onClose={handleBack}
+      actions={<IconButton icon="refresh" label="Refresh" disabled={isRefreshing} onPress={refresh} />}
+    >
+      <Page refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}>
+        {isClear ? (
+          <Notice
+            tone="success"
+            icon="checkmark-circle"
+            text="No discrepancies found — safe to close shift."
+          />
+        ) : (
+          <Notice
+            tone="danger"
+            icon="warning"
+            text={`${counted(issueCount, 'issue')} require attention before closing.`}
+          />
+        )}
+        <CheckSection
+          icon="person-remove-outline"
+          title="Unattributed sales"
+          subtitle="Payments with no cashier assigned"
+          check={unattributed}
+          renderRow={(payment) => <UnattributedRow key={payment.id} {...payment} />}
+        />
+        <CheckSection
+          icon="documents-outline"
+          title="Suspected duplicates"
+          subtitle="Matching charges within 3 minutes"
+          check={duplicates}
+          renderRow={(pair) => <DuplicateRow key={`${pair.payment_id_a}-${pair.payment_id_b}`} {...pair} />}
+        />
+        <CheckSection
+          icon="cube-outline"
+          title="Inventory drift"
+          subtitle="Cached balances vs. ledger totals"
+          check={drift}
+          renderRow={(stock) => <DriftRow key={stock.variation_id} {...stock} />}
+        />
+      </Page>
+    </Screen>
+  )
+}

@@ -1,0 +1,56 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+
+import {
+  isMissingView,
+  listInventoryDrift,
+  listSuspectedDuplicates,
+  listUnattributedPayments,
+  ROWS_SHOWN,
+} from '@/services/domain/reconciliation-service'
+import { queryKeys } from '@/services/platform/query-keys'
+
+export interface Check<Row> {
+  status: 'loading' | 'ok' | 'unavailable' | 'error'
+  /** Those that are shown: none unless the status is "ok". */
+  rows: Row[]
+  hasMore: boolean
+  error: unknown
+}
+
+/** Nothing is kept: the answer of an hour ago must not say that it is safe to close. */
+function useCheck<Row>(name: string, list: () => Promise<Row[]>) {
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey: queryKeys.reconciliation(name),
+    queryFn: list,
+    gcTime: 0,
+    retry: false,
+  })
+  const failure = isMissingView(error) ? 'unavailable' : 'error'
+  const status: Check<Row>['status'] = isFetching ? 'loading' : error ? failure : data ? 'ok' : 'loading'
+  const rows = status === 'ok' && data ? data : []
+  return { status, rows: rows.slice(0, ROWS_SHOWN), hasMore: rows.length > ROWS_SHOWN, error, refetch }
+}
+
+export function useReconciliation() {
+  const unattributed = useCheck('unattributed', listUnattributedPayments)
+  const duplicates = useCheck('duplicates', listSuspectedDuplicates)
+  const drift = useCheck('drift', listInventoryDrift)
+  const [isRefreshing, setRefreshing] = useState(false)
+  const checks = [unattributed, duplicates, drift]
+  const issueCount = checks.reduce((sum, { rows }) => sum + rows.length, 0)
+
+  return {
+    unattributed,
+    duplicates,
+    drift,
+    issueCount,
+    isClear: issueCount === 0 && checks.every(({ status }) => status === 'ok'),
+    isRefreshing,
+    async refresh(): Promise<void> {
+      setRefreshing(true)
+      await Promise.allSettled(checks.map(({ refetch }) => refetch()))
+      setRefreshing(false)
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
+import { codeOf, messageOf } from '@/utils/errors'
+
+type Views = Database['public']['Views']
+
+export type UnattributedPayment = Views['unattributed_payments']['Row']
+export type SuspectedDuplicate = Views['suspected_duplicate_payments']['Row']
+export type InventoryDrift = Views['inventory_balance_drift']['Row'] & { name?: string }
+
+export const ROWS_SHOWN = 50
+/** The last one only tells that there are more. */
+const ROWS_READ = ROWS_SHOWN + 1
+
+// The backend decides which rows the account sees: none of these reads has a filter.
+
+export async function listUnattributedPayments(): Promise<UnattributedPayment[]> {
+  const { data } = await supabase
+    .from('unattributed_payments')
+    .select('id, reference, amount, payment_method, created_at')
+    .order('created_at', { ascending: false })
+    .limit(ROWS_READ)
+    .throwOnError()
+  return data
+}
+
+export async function listSuspectedDuplicates(): Promise<SuspectedDuplicate[]> {
+  const { data } = await supabase
+    .from('suspected_duplicate_payments')
+    .select('payment_id_a, payment_id_b, amount, payment_method, created_at_b, seconds_apart')
+    .order('created_at_b', { ascending: false })
+    .limit(ROWS_READ)
+    .throwOnError()
+  return data
+}
+
+/** A row whose name cannot be read comes without it. */
+export async function listInventoryDrift(): Promise<InventoryDrift[]> {
+  const { data: rows } = await supabase
+    .from('inventory_balance_drift')
+    .select('variation_id, cached_balance, ledger_sum, drift')
+    .limit(ROWS_READ)
+    .throwOnError()
+  const ids = [...new Set(rows.flatMap((row) => row.variation_id || []))]
+  if (ids.length === 0) return rows
+  const { data: variations } = await supabase.from('pos_variations').select('id, name').in('id', ids)
+  return rows.map((row) => ({ ...row, name: variations?.find(({ id }) => id === row.variation_id)?.name }))
+}
+
+const MISSING_CODES = ['PGRST205', 'PGRST202', '42P01']
+
+/** The backend simply lacks the view. */
+export const isMissingView = (error: unknown): boolean =>
+  MISSING_CODES.includes(codeOf(error) ?? '') || /does not exist|schema cache/i.test(messageOf(error))
