@@ -1,3 +1,5 @@
+const aliases = { '^@/(.*)$': '<rootDir>/src/$1', '^@test/(.*)$': '<rootDir>/test/$1' }
+
 // Many packages here ship ES modules only: transform every package except tool code.
 const project = (displayName, testMatch, more = {}) => {
   const preset = `jest-expo/${displayName}`
@@ -6,7 +8,7 @@ const project = (displayName, testMatch, more = {}) => {
     displayName,
     preset,
     testMatch,
-    moduleNameMapper: { '^@/(.*)$': '<rootDir>/src/$1', '^@test/(.*)$': '<rootDir>/test/$1' },
+    moduleNameMapper: aliases,
     transform: { '\\.mjs$': babel },
     transformIgnorePatterns: [
       '/node_modules/react-native-reanimated/plugin/',
@@ -28,6 +30,7 @@ module.exports = {
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {
       setupFiles,
+      moduleNameMapper: { '/device/alert$': '<rootDir>/test/instant-alert.ts', ...aliases },
       // Device facilities in their Node variants: real files, real random numbers
       moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
     }),

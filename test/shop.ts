@@ -100,7 +100,11 @@ export async function hire(
   const { id: job_role_id } =
     known.data?.[0] ??
     (await supabase.from('job_roles').insert(row).select('id').single().throwOnError()).data
-  const member = { preferred_name: name, pin_code: String(++lastPin), job_role_id, business_owner_id }
+  // The owner's PIN is drawn by chance.
+  const taken = (await supabase.from('team_members').select('pin_code').throwOnError()).data
+  do lastPin++
+  while (taken.some(({ pin_code }) => pin_code === String(lastPin)))
+  const member = { preferred_name: name, pin_code: String(lastPin), job_role_id, business_owner_id }
   const hired = await supabase.from('team_members').insert(member).select().single().throwOnError()
 
   const [teamMembers, jobRoles] = await Promise.all([teamService.getTeamMembers(), teamService.getJobRoles()])

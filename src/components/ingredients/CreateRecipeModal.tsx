@@ -39,7 +39,7 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
         description: description.trim() || null,
         cost: cost!,
         quantity: quantity!,
-        unit_id: unit!.id,
+        unit_id: unit?.id ?? null,
       })
       .catch((cause: unknown) => {
         throw new Error('Failed to create recipe. Please try again.', { cause })

@@ -25,6 +25,7 @@ export function RecipesTab() {
     <>
       <QueryList
         query={ingredients}
+        waitingText="Loading recipes..."
         rows={ingredients.data}
         keyOf={({ id }) => id}
         search={{

@@ -8,7 +8,7 @@ import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useAdjustIngredientStock } from '@/hooks/queries/useIngredients'
-import type { Ingredient } from '@/services/domain/ingredient-service'
+import { AlreadyAdjusted, type Ingredient } from '@/services/domain/ingredient-service'
 import { randomUUID } from '@/services/platform/device/random'
 import { parseAmount } from '@/utils/amount'
 
@@ -40,7 +40,9 @@ export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; 
     adjust
       .mutateAsync({ id, recipeId: recipe.id, type, quantity, notes: notes.trim() || undefined })
       .catch((cause: unknown) => {
-        throw new Error('Failed to adjust stock. Please try again.', { cause })
+        throw cause instanceof AlreadyAdjusted
+          ? cause
+          : new Error('Failed to adjust stock. Please try again.', { cause })
       })
 
   return (

@@ -26,6 +26,7 @@ export function StockMovementsTab({ onViewRecipes }: { onViewRecipes: () => void
   return (
     <QueryList
       query={movements}
+      waitingText="Loading stock movements..."
       rows={movements.data?.filter(({ movement_type }) => filter === 'all' || movement_type === filter)}
       keyOf={({ id }) => id}
       search={{

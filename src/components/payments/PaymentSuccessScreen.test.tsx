@@ -1,3 +1,4 @@
+import { QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { router } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
@@ -14,6 +15,7 @@ import { queryRecords } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { printedPages } from '@/services/platform/device/print.node'
 import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PosRuntimeDecision } from '@/types/pos-policy'
@@ -22,6 +24,8 @@ import { anItem, aVariation } from '../../../test/catalog'
 import { inStore } from '../../../test/in-store'
 import { answerAlert } from '../../../test/notices'
 import { navigateToCashPaymentSuccess } from './hand-over'
+
+afterAll(() => queryClient.clear())
 
 const InStore = inStore.wrapper
 const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 50, track_stock: false })] })
@@ -36,7 +40,9 @@ function openRegister(initialUrl = '/') {
   }
   const wrapper = ({ children }: { children: ReactNode }) => (
     <InStore>
-      <POSCartContext value={cart}>{children}</POSCartContext>
+      <QueryClientProvider client={queryClient}>
+        <POSCartContext value={cart}>{children}</POSCartContext>
+      </QueryClientProvider>
       <SecondTapShield />
     </InStore>
   )

@@ -27,7 +27,8 @@ export function CustomRoleModal({ visible, onClose, onCreated }: CustomRoleModal
 
   async function save(values: RoleFormValues) {
     if (!mayCreateRole() || !mayGiveRole(values.name)) return false
-    return onCreated(await create.mutateAsync(toNewRole(values)))
+    onCreated(await create.mutateAsync(toNewRole(values)))
+    return true
   }
 
   function onSaved() {

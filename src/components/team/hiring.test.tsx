@@ -29,6 +29,7 @@ test('a member is hired with a custom role, clocks in offline and has its rights
   await press('TEAM read', 'switch')
   await press('Create role')
   await screen.findByRole('button', { name: 'Permission set, Runner' })
+  await waitFor(() => expect(screen.queryByText('Create Custom Role')).toBeNull())
   await press('Create team member')
   await screen.findByRole('button', { name: /^Imani/ })
   expect(await shop.read('team_members', { preferred_name: 'Imani' })).toMatchObject([{ pin_code: '7351' }])

@@ -21,7 +21,12 @@ type NewIngredient = Pick<Ingredient, 'id' | 'name' | 'description' | 'cost' | '
 /** Sent again under its id, it is stored once. Its stock starts at what was bought. */
 export async function createIngredient(fields: NewIngredient): Promise<void> {
   const row = { ...fields, current_stock: fields.quantity, user_id: await requireUserId(), is_active: true }
-  await supabase.from('pos_recipes').upsert(row).throwOnError()
+  await supabase.from('pos_recipes').upsert(row, { ignoreDuplicates: true }).throwOnError()
+}
+
+/** Whether the new quantity corrects the first or comes on top of it, only the user knows. */
+export class AlreadyAdjusted extends Error {
+  override message = 'Your first try was recorded after all. Close this form and check the stock.'
 }
 
 interface Adjustment {
@@ -41,7 +46,7 @@ export async function adjustIngredientStock({
   quantity,
   notes,
 }: Adjustment): Promise<void> {
-  await supabase
+  const { data } = await supabase
     .rpc('adjust_recipe_stock', {
       p_movement_id: id,
       p_recipe_id: recipeId,
@@ -50,6 +55,14 @@ export async function adjustIngredientStock({
       p_notes: notes,
     })
     .throwOnError()
+  if ((data as { applied: boolean }).applied) return
+  const first = await supabase
+    .from('pos_recipe_stock_movements')
+    .select('quantity')
+    .eq('id', id)
+    .single()
+    .throwOnError()
+  if (first.data.quantity !== quantity) throw new AlreadyAdjusted()
 }
 
 /** The newest hundred, each with the stock that it left. */
