@@ -24,7 +24,7 @@ test('every version ranks above those before it', () => {
   )
 })
 
-test.each<readonly [string, string | null]>([
+test.each([
   ['2.0', '2.0.0', false],
   ['1.0.0+9', '1.0.0+5', false],
   ['2.0.0-beta.1', '2.0.0', false],
