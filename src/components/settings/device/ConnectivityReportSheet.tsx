@@ -23,11 +23,10 @@ export function ConnectivityReportSheet({ report, onClose }: ConnectivityReportS
       size="compact"
       tabletHeight={520}
       title="Connectivity report"
-      subtitle={report && completionOf(report.completedAt)}
       onClose={onClose}
     >
       <Page>
-        <Section rows>
+        <Section rows description={report && completionOf(report.completedAt)}>
           <ResultRow
             title="Internet connection"
             result={report?.internet}
