@@ -125,7 +125,8 @@ test("items are added to a billed ticket with a manager's PIN", async () => {
 
 test('a recall that fails is recorded as failed, and leaves no approval behind', async () => {
   const { shop, id } = await openWindow()
-  await failNext(shop.userId, 'GET', 'tickets_with_team_info')
+  // The list may be read again meanwhile, and would use up a single fault.
+  for (let read = 0; read < 10; read++) await failNext(shop.userId, 'GET', 'tickets_with_team_info')
   await press('Add Items')
   await answerAlert()
   expect(await answerAlert()).toEqual({ title: 'Error', message: 'Failed to load ticket for editing.' })

@@ -220,7 +220,8 @@ export function createCart() {
       getTaxRules: () => taxRules,
       setTaxRules(newRules) {
         taxRules = newRules
-        change(get().items.map(withoutTaxes))
+        // New lines would tell whoever waits for a payment that this is another sale.
+        if (get().items.length > 0) change(get().items.map(withoutTaxes))
       },
     }
   })
