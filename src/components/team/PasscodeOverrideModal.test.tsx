@@ -45,3 +45,21 @@ test('who closes the pad during a check gets nothing', async () => {
   await act(async () => answer(true))
   expect(onSuccess).not.toHaveBeenCalled()
 })
+
+test('a code can be corrected while it is checked, and a refusal stays on show', async () => {
+  const answers: ((isValid: boolean) => void)[] = []
+  const validateCode = jest.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)))
+  render(pad({ validateCode, invalidMessage: 'Enter a valid owner or manager PIN' }), inStore)
+  const erase = () => fireEvent.press(screen.getByRole('button', { name: 'Delete' }))
+  press('12345')
+  await waitFor(() => expect(validateCode).toHaveBeenLastCalledWith('1234'))
+  erase()
+  press('9')
+  await waitFor(() => expect(validateCode).toHaveBeenLastCalledWith('1239'))
+
+  await act(async () => answers[0]!(false))
+  erase()
+  screen.getByText('Enter a valid owner or manager PIN')
+  await act(async () => answers[1]!(true))
+  expect(onSuccess).toHaveBeenCalledTimes(1)
+})

@@ -10,6 +10,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 
 import { CustomRoleModal } from './CustomRoleModal'
 import { completeOwner } from './directory/members'
+import { TeamMemberCreateScreen } from './TeamMemberScreens'
 import { TeamScreen } from './TeamScreen'
 
 afterEach(() => act(goOnline))
@@ -18,7 +19,7 @@ const roleForm = () => <CustomRoleModal visible onClose={jest.fn()} onCreated={j
 
 test('a member is hired with a custom role, clocks in offline and has its rights alone', async () => {
   const shop = await signInToShop()
-  await renderScreen(<TeamScreen />, { size: TABLET })
+  const { rerender } = await renderScreen(<TeamScreen />, { size: TABLET })
   await press('Add Member')
   await fill('Preferred name', 'Imani')
   await waitFor(() => expect(screen.getByLabelText('Personal PIN').props.value).toHaveLength(4))
@@ -31,6 +32,7 @@ test('a member is hired with a custom role, clocks in offline and has its rights
   await screen.findByRole('button', { name: 'Permission set, Runner' })
   await waitFor(() => expect(screen.queryByText('Create Custom Role')).toBeNull())
   await press('Create team member')
+  expect(await answerAlert()).toMatchObject({ title: 'Success' })
   await screen.findByRole('button', { name: /^Imani/ })
   expect(await shop.read('team_members', { preferred_name: 'Imani' })).toMatchObject([{ pin_code: '7351' }])
 
@@ -39,6 +41,15 @@ test('a member is hired with a custom role, clocks in offline and has its rights
   const { hasPermission } = useTeamStore.getState()
   expect([hasPermission('team', 'read'), hasPermission('team', 'create')]).toEqual([true, false])
   expect(screen.queryByRole('button', { name: 'Add Member' })).toBeNull()
+
+  rerender(<TeamMemberCreateScreen />)
+  await fill('Preferred name', 'Friend')
+  await fill('Personal PIN', '7352')
+  await press('Create team member')
+  expect(await answerAlert()).toEqual({
+    title: 'Access Denied',
+    message: "You don't have permission to create team members.",
+  })
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { teamService } from '@/services/domain/team-service'
 import { ensureTeamSessionReady } from '@/services/domain/team-session-readiness'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { queryClient } from '@/services/platform/query-client'
-import { queryKeys } from '@/services/platform/query-keys'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -125,9 +125,9 @@ export async function loadTeam(
   if (source === 'fresh') store.setLastSynced(new Date())
 
   const { jobRoles, currentSession } = useTeamStore.getState()
-  queryClient.setQueryData(['team', 'members'], teamMembers)
-  queryClient.setQueryData(['team', 'jobRoles'], jobRoles)
-  queryClient.setQueryData(['team', 'sessions', 'current'], currentSession)
+  queryClient.setQueryData(teamQueryKeys.members(), teamMembers)
+  queryClient.setQueryData(teamQueryKeys.jobRoles(), jobRoles)
+  queryClient.setQueryData(teamQueryKeys.currentSession(), currentSession)
   load.cachedData.teamMembers = teamMembers.length
   load.cachedData.jobRoles = jobRoles.length
   // The owner alone is a team, too. Nobody at all means that the list never arrived: it must not open the gate.
