@@ -16,26 +16,30 @@ const project = (displayName, testMatch, more = {}) => {
     ],
     resolver: require.resolve('react-native-worklets/jest/resolver.js'),
     modulePathIgnorePatterns: ['<rootDir>/(dist|android)'],
-    globalSetup: '<rootDir>/test/backend-setup.js',
-    globalTeardown: '<rootDir>/test/backend-teardown.js',
+    testEnvironment: '<rootDir>/test/environment.js',
+    testEnvironmentOptions:
+      displayName === 'android' ? { customExportConditions: ['require', 'react-native'] } : {},
     ...more,
   }
 }
 
-const setupFiles = ['<rootDir>/jest.setup.js', '<rootDir>/test/register-settings.ts']
+const setup = {
+  setupFiles: ['<rootDir>/jest.setup.js'],
+  setupFilesAfterEnv: ['<rootDir>/test/register-settings.ts'],
+}
 
 module.exports = {
   testTimeout: 60_000, // the first run transforms packages inside the test
   projects: [
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {
-      setupFiles,
+      ...setup,
       moduleNameMapper: { '/device/alert$': '<rootDir>/test/instant-alert.ts', ...aliases },
       // Device facilities in their Node variants: real files, real random numbers
       moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
     }),
     // The whole app, with the device facilities in their Android variants
-    project('android', ['<rootDir>/test/android/*.test.tsx'], { displayName: 'whole app', setupFiles }),
+    project('android', ['<rootDir>/test/android/*.test.tsx'], { displayName: 'whole app', ...setup }),
     // Everything else
     project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts']),
   ],

@@ -9,9 +9,9 @@ import { supabase } from '@/services/platform/supabase'
 import { writeWorkbook } from '@/services/platform/workbook'
 import type { CatalogItem } from '@/types/catalog'
 
-import { catchUpCatalog } from './catalog-catch-up'
+import { catchUpCatalog, watchCatalog } from './catalog-catch-up'
+import { refreshAndPublishCatalogSnapshot } from './catalog-snapshot-runtime'
 import { clearCatalogFetchCounters, getCatalogFetchCounters } from './catalog-snapshot-service'
-import { subscribeToCatalogChanges } from './feeds/catalog'
 import { importItems } from './item-import'
 
 let shop: Shop
@@ -171,14 +171,19 @@ test('a lost answer stores its item once; without a connection the rest fail at 
 })
 
 test('many rows tell their progress and cost one catalog read; no second run starts meanwhile', async () => {
-  const unsubscribe = subscribeToCatalogChanges(shop)
-  await catchUpCatalog(shop.userId, shop.locationId)
+  // The test is the change feed: it tells of every row as soon as that is stored.
+  const feed = watchCatalog(shop.userId, shop.locationId, refreshAndPublishCatalogSnapshot)
+  feed.setLive(true)
+  const onProgress = jest.fn(() => {
+    feed.requestRefresh()
+    void feed.answer()
+  })
   clearCatalogFetchCounters()
   offerFile(
     'items.csv',
     csv(...Array.from({ length: 100 }, (_, index) => `Item ${index},1,Shelf ${index % 5}`)),
   )
-  const request = { file: (await pickFile())!, overwrite: false, onProgress: jest.fn() }
+  const request = { file: (await pickFile())!, overwrite: false, onProgress }
 
   const running = importItems(request)
   await expect(importItems(request)).rejects.toThrow('Another import is still running.')
@@ -189,5 +194,5 @@ test('many rows tell their progress and cost one catalog read; no second run sta
   // Outlasts the hold, and makes any read that the feed still owes.
   await catchUpCatalog(shop.userId, shop.locationId)
   expect(getCatalogFetchCounters().started).toBe(1)
-  unsubscribe()
+  feed.end()
 })
