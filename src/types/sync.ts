@@ -3,6 +3,9 @@ export type SyncStatus = 'pending' | 'synced' | 'conflict'
 
 export type SyncOperation = 'insert' | 'update' | 'delete'
 
+/** How an outbox row stands: waiting, given up, or settled. */
+export type SyncQueueStatus = 'pending' | 'failed' | 'complete'
+
 /** What one push of waiting catalog edits came to. */
 export interface CatalogSyncResult {
   /** Those that have not left the outbox, failed ones among them. */

@@ -1,5 +1,6 @@
 import type { Session, User } from '@supabase/supabase-js'
 
+import { databaseName } from './database/engine'
 import { openSqlite } from './device/sqlite'
 import type { SqliteConnection } from './device/sqlite-driver'
 import { createTaskQueue } from './device/task-queue'
@@ -46,7 +47,7 @@ let database: Promise<SqliteConnection> | null = null
 async function openDatabase(): Promise<SqliteConnection> {
   try {
     console.log('Opening SQLite database for offline auth...')
-    const opened = await openSqlite('dunox_offline.db')
+    const opened = await openSqlite(databaseName)
     await opened.exec(
       'CREATE TABLE IF NOT EXISTS auth_data (id TEXT PRIMARY KEY, email TEXT, user_metadata TEXT, created_at TEXT)',
     )

@@ -1,12 +1,14 @@
 import '../../../../test/register-settings'
 
 import { aPayment } from '../../../../test/sales'
-import { executeSelectQuery } from '@/services/platform/database/engine'
+import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { alertQueue } from '@/services/platform/device/alert-queue'
+import { secureStore } from '@/services/platform/device/secure-store'
 import { fastStorage, persistedStoreStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
 import { useExpenseStore } from '@/store/useExpenseStore'
@@ -83,4 +85,36 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   expect(await asyncStore.getItem('saved_printers')).toBe('1')
   expect(queryClient.getQueryCache().getAll()).toEqual([])
   expect(await readFilledTables()).toEqual(['unsent_records'])
+})
+
+describe('the next start without a network does not open as the owner who signed out', () => {
+  test('when the database could not be emptied', async () => {
+    jest.spyOn(console, 'error').mockImplementation()
+    await storeAuthDataInSQLite({ id: 'ali' })
+    await writeTransaction((tx) => insertPayment(tx, aPayment()))
+    await safeExecuteQuery(
+      `CREATE TRIGGER full BEFORE INSERT ON unsent_records BEGIN SELECT RAISE(FAIL, 'disk is full'); END`,
+    )
+    const isEmptied = await clearAllCachedDataOnSignOut(queryClient)
+    await safeExecuteQuery('DROP TRIGGER full')
+
+    expect(isEmptied).toBe(false)
+    expect(await readFilledTables()).toContain('payments')
+    expect(await getAuthDataFromSQLite()).toBeNull()
+  })
+
+  test('when a renewed session was still being stored', async () => {
+    await storeAuthDataInSQLite({ id: 'ali' })
+    // The secure store answers only when the tables are empty.
+    const emptied = new Promise<void>((resolve) => {
+      jest.mocked(console.log).mockImplementation((line) => {
+        if (line === '[Database] All offline database data cleared') resolve()
+      })
+    })
+    jest.spyOn(secureStore, 'setItem').mockReturnValue(emptied)
+    const storing = storeAuthDataInSQLite({ id: 'ali' }, { access_token: 'renewed' })
+
+    await Promise.all([clearAllCachedDataOnSignOut(queryClient), storing])
+    expect(await getAuthDataFromSQLite()).toBeNull()
+  })
 })

@@ -6,6 +6,7 @@ import { restoreUnsentRecords } from '@/services/platform/database/unsent-record
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { clearFastStoreKeys, clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
+import { clearAuthDataFromSQLite } from '@/services/platform/offline-auth'
 import { removeAccountStoreCopies, resetAccountStores } from '@/store/account-stores'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
@@ -29,7 +30,10 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
       .removeItem('cached_user')
       .catch((error) => console.warn('[SignOut] Failed to remove the cached user:', error)),
   ])
-  if (!(await clearAllOfflineDatabaseData())) return false
+  const isEmptied = await clearAllOfflineDatabaseData()
+  // Left by a wipe that failed, or stored just behind it, the cached user would be signed in at the next start.
+  await clearAuthDataFromSQLite().catch((error) => console.warn('[SignOut] The cached user stays:', error))
+  if (!isEmptied) return false
   kvStorage.remove(OWNER_KEY)
   console.log('[SignOut] Cached data and offline database cleared')
   return true

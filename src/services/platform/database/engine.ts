@@ -4,11 +4,12 @@ import type { SqliteConnection } from '../device/sqlite-driver'
 import { createTaskQueue } from '../device/task-queue'
 import { logStatement } from './log-statement'
 import { createTables } from '@/services/platform/database/schema'
+import type { SyncQueueStatus } from '@/types/sync'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
-const databaseName = 'dunox_offline.db'
+export const databaseName = 'dunox_offline.db'
 
 // References are declared but never enforced: a sale must be stored even when its customer is not on the device.
 // FULL, because NORMAL leaves the latest writes to the system's memory: a power cut would take sales already paid for.
@@ -83,6 +84,9 @@ export interface QueryResult {
   lastInsertRowId?: number
 }
 
+/** Another process holds the file: the same write may work a moment later. */
+export const isLocked = (error: unknown): boolean => /database is locked/i.test(messageOf(error))
+
 const changesRows = /^\s*(insert|update|delete)/i
 
 /** Never throws: a statement that fails has changed no rows. */
@@ -110,8 +114,7 @@ export async function safeExecuteQuery(
     } catch (error) {
       console.error(`Error in safeExecuteQuery (attempt ${attempt + 1}): ${error}`)
       console.error(`Error details: ${messageOf(error)}`)
-      const isLocked = messageOf(error).toLowerCase().includes('database is locked')
-      if (!isLocked || attempt >= retries) return { rowsAffected: 0 }
+      if (!isLocked(error) || attempt >= retries) return { rowsAffected: 0 }
       await pause(retryDelayMs * (attempt + 1))
     }
   }
@@ -215,7 +218,7 @@ export interface SyncQueueItem {
   operation: string
   data: string | null
   created_at: string
-  status: 'pending' | 'failed' | 'complete'
+  status: SyncQueueStatus
   retry_count: number
   last_error: string | null
   last_attempt_at: string | null

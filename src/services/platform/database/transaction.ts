@@ -1,7 +1,7 @@
 import { pause } from '@/utils/time'
 
 import type { SqliteConnection } from '../device/sqlite-driver'
-import { ensureDatabaseReady, getDatabase, runSerializedWrite } from './engine'
+import { ensureDatabaseReady, getDatabase, isLocked, runSerializedWrite } from './engine'
 
 const lockedRetries = 5
 
@@ -20,7 +20,7 @@ export async function writeTransaction<T>(task: (tx: SqliteConnection) => Promis
         return database.exclusive(task)
       })
     } catch (error) {
-      if (attempt > lockedRetries || !String(error).toLowerCase().includes('database is locked')) throw error
+      if (attempt > lockedRetries || !isLocked(error)) throw error
       await pause(250 * attempt)
     }
   }
