@@ -59,6 +59,9 @@ export interface TicketWithItems extends Ticket {
   formattedTime: string
 }
 
+/** The lists of a member and of a search come without lines. */
+export type ListedTicket = Ticket & { items?: TicketLine[]; itemCount?: number }
+
 /** A line to be stored. A cart's line and a ticket's line both fit as they are. */
 export interface TicketLineInput {
   id?: string | null

@@ -16,10 +16,11 @@ import { useCatalogScope } from './catalog-list'
 import { useWrite } from './useWrite'
 
 /** The active taxes of the current location, and the items of those that are not for all. */
-export function useTaxes() {
+export function useTaxes(freshness?: { refetchOnMount: boolean }) {
   const { userId, locationId } = useCatalogScope()
   return useQuery({
     ...queryConfigs.semiStatic,
+    ...freshness,
     queryKey: queryKeys.taxes.list({ userId, locationId }),
     queryFn: async () => {
       const [taxes, links] = await Promise.all([getTaxes(), getTaxItems()])

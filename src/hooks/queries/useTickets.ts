@@ -7,10 +7,9 @@ import { ticketService } from '@/services/domain/ticket-service'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
-import type { Ticket, TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
+import type { ListedTicket, Ticket, TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
 
 import { useCatalogScope } from './catalog-list'
-import type { ListedTicket } from './tickets/list-patches'
 
 const { tickets } = queryKeys
 

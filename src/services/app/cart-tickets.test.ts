@@ -1,4 +1,4 @@
-import { goOffline, goOnline } from '@test/owner-session'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { hire, type Shop, signInToShop } from '@test/shop'
 import { changeElsewhere, loseNextAnswer, readBackendTicket } from '@test/ticket-shop'
 
@@ -124,7 +124,7 @@ test.each(networks)(
 test('a save whose answer was lost makes no second ticket; the next sale makes its own', async () => {
   loseNextAnswer()
   expect(await saveAsTicket(cart, table)).toBeNull()
-  expect(told()).toEqual([expect.stringMatching(/^Save Failed/)])
+  expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
   await saveAsTicket(cart, table)
   expect(await shop.read('saved_orders')).toHaveLength(1)
   sale().addItem(milk)
@@ -207,7 +207,7 @@ describe('paying', () => {
     const handOver = findHandOver(keepHandOver({ ...cash, ...params, cartItems: JSON.stringify(lines) }))!
     const { show, progress } = createRecording(handOver, {
       cart,
-      router: { replace: jest.fn() },
+      router: { dismissTo: jest.fn() },
       alert: queueAlert,
     })
     show()
@@ -232,6 +232,40 @@ describe('paying', () => {
     expect([listed('active'), listed('completed')]).toMatchObject([[], [{ id, status: 'completed' }]])
     const { notes } = await completed(id)
     expect(notes).toBe(`No rush\nCompleted with payment ID: ${(await shop.read('payments'))[0].id}`)
+  })
+
+  test('closes the ticket that a save has made though its answer was lost', async () => {
+    loseNextAnswer()
+    await saveAsTicket(cart, table)
+    const [{ id }] = await shop.read('saved_orders')
+    sale().updateItemQuantity(sale().items[0]!.id, 3)
+    await pay({ amount: '3000' })
+    await completed(id)
+  })
+
+  test('after a save that never arrived leaves no ticket, and nothing that waits', async () => {
+    await failNext(shop.userId, 'POST', 'rpc/save_ticket_with_items', 'drop')
+    expect(await saveAsTicket(cart, table)).toBeNull()
+    await pay()
+    await reconnect()
+    expect(await shop.read('saved_orders')).toEqual([])
+    await until(async () => (await shop.read('payments')).length === 1)
+  })
+
+  test.each([
+    { what: 'cart', hold: async () => undefined, store: saveAsTicket, title: 'Cannot Save' },
+    { what: 'ticket', hold: saveAndRecall, store: updateTicket, title: 'Cannot Update' },
+  ])('a $what that is paid in part is not sent; the next order is', async ({ hold, store, title }) => {
+    await hold()
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
+    await pay({ pending: 'split' })
+    sale().updateItemQuantity(sale().items[0]!.id, 3)
+    expect(await store(cart, table)).toBeNull()
+    expect(told()).toEqual([expect.stringContaining(`${title}: Part of this sale has been paid`)])
+
+    sale().clearCart()
+    sale().addItem(milk)
+    expect(await saveAsTicket(cart, table)).not.toBeNull()
   })
 
   test('a kill right after the sale was kept leaves the ticket completed', async () => {

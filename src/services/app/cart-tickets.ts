@@ -1,5 +1,6 @@
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { ticketService } from '@/services/domain/ticket-service'
@@ -11,13 +12,15 @@ import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
+import { isRefusal } from '@/services/platform/push-pending'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { TicketSaveInput } from '@/types/ticket'
-import { messageOf } from '@/utils/errors'
+import { messageOf, reasonOf } from '@/utils/errors'
 
 import {
   authorizeTicketAction,
@@ -53,6 +56,16 @@ function refuse(title: string, message: string): null {
 
 const operator = () => useTeamStore.getState().currentTeamMember
 const currentLocation = () => useLocationStore.getState().currentLocation
+
+const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its split payment first.'
+
+/** The split goes on with the lines that it began with: it would leave a new ticket open, and close added lines unpaid. */
+function isPartPaid({ items, currentTicketId }: POSCart): boolean {
+  const { results, ctx } = useSplitPaymentStore.getState()
+  const paidFor = results.length > 0 ? (ctx?.cartItems ?? []) : []
+  if (currentTicketId) return findTicketIdOf(paidFor) === currentTicketId
+  return items.some(({ id }) => paidFor.some((line) => line.id === id))
+}
 
 function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: string) {
   const member = operator()
@@ -104,6 +117,7 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
   const { user } = useAuthStore.getState()
   if (!user) return refuse('Error', 'You must be logged in to save tickets.')
   if (sale.items.length === 0) return refuse('Cannot Save', 'Cart is empty.')
+  if (isPartPaid(sale)) return refuse('Cannot Save', PART_PAID)
 
   const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
@@ -116,7 +130,10 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
     )
   } catch (error) {
     console.error('Error saving ticket:', error)
-    return refuse('Save Failed', messageOf(error, 'Could not save the ticket.'))
+    // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
+    if (!isRefusal(error))
+      cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
+    return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
   tellKitchenDisplays(ticket, user.id)
@@ -166,6 +183,7 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   if (!user) return refuse('Error', 'You must be logged in to update tickets.')
   if (!id) return refuse('Error', 'No ticket is currently loaded to update.')
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
+  if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
   try {
@@ -193,6 +211,6 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
     console.error('Error updating ticket:', error)
-    return refuse('Update Failed', messageOf(error, 'Could not update the ticket.'))
+    return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }
 }

@@ -72,7 +72,7 @@ export const queryKeys = {
   },
   passkeys: family('passkeys'),
   appUpdate: () => ['app-update', 'user'] as const,
-  taxes: family('taxes'),
+  taxes: { ...family('taxes'), amountDue: (ticket: Filters) => ['taxes', 'amount-due', ticket] as const },
   ingredients: family('ingredients'),
   loyalty: family('loyalty'),
   floors: family('floors'),

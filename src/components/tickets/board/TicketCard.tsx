@@ -7,6 +7,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
+import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useUpdateTicketItemStatus } from '@/hooks/queries/useTicketWrites'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
@@ -25,6 +26,7 @@ const MARK_SIZE = 22
 /** A line is ticked off by a tap; the rest of the card opens the ticket. */
 export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
+  const total = useAmountDue(ticket)
   const may = usePermissionGuard('pos')
   const { mutateAsync: setLineStatus } = useUpdateTicketItemStatus()
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
@@ -76,7 +78,7 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
             TOTAL
           </Label>
           <Label kind="heading" figure>
-            {money(ticket.total_amount)}
+            {money(total)}
           </Label>
         </Row>
       </PressableOpacity>

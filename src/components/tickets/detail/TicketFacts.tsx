@@ -4,6 +4,7 @@ import { Label } from '@/components/ui/Label'
 import { Column, Divider, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
+import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { TicketWithItems } from '@/types/ticket'
@@ -15,6 +16,7 @@ import { formatDisplayTicketId, NO_MATCHING_LINES, ticketTitle } from '../board/
 /** The total is the whole ticket's, also where this device shows only some departments. */
 export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
+  const total = useAmountDue(ticket)
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
   return (
@@ -47,7 +49,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
           Total Amount
         </Label>
         <Label kind="title" figure>
-          {money(ticket.total_amount)}
+          {money(total)}
         </Label>
       </Row>
     </>

@@ -1,7 +1,6 @@
 import { patchCachedCopies } from '@/hooks/queries/tickets/cache'
-import type { ListedTicket } from '@/hooks/queries/tickets/list-patches'
 import { useTicketStore } from '@/store/useTicketStore'
-import type { TicketWithItems } from '@/types/ticket'
+import type { ListedTicket, TicketWithItems } from '@/types/ticket'
 
 const store = useTicketStore.getState
 

@@ -63,6 +63,22 @@ test('a bill is printed and counted', async () => {
   await expectEvents({ action: 'bill_print', status: 'succeeded' })
 })
 
+test('after a merge, card, detail, bill and charge all have the additive tax', async () => {
+  await assignPrinter(printer.record, 'receipts')
+  await shop.add('pos_taxes', { ...shop.here, name: 'Levy', rate: 10, collection_method: 'additive' })
+  const targetId = await shop.addTicket('Window', { total_amount: 10_450, discount_amount: 500 })
+  await ticketService.mergeTickets({ targetId, sourceId: await shop.addTicket('Door') })
+  const { cart } = await renderScreen(<TicketsScreen />)
+  await screen.findByText(/21,450/)
+  await openCard('Window')
+  await waitFor(() => expect(screen.getAllByText(/21,450/, { includeHiddenElements: true })).toHaveLength(2))
+  await press('Print Bill')
+  await answerAlert()
+  expect(printer.jobs).toEqual([expect.stringMatching(/1,950[^]*21,450/)])
+  await act(() => cart.getState().recallOrder(targetId))
+  await waitFor(() => expect(cart.getState().total).toBeCloseTo(21_450))
+})
+
 test('a bill without a profile says so, and the detail stays', async () => {
   await openWindow('kitchen')
   await press('Print Bill')

@@ -4,8 +4,7 @@ import type { Anticipation } from '@/hooks/queries/useWrite'
 import { showAlert } from '@/services/platform/device/alert'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-
-import type { ListedTicket } from './list-patches'
+import type { ListedTicket } from '@/types/ticket'
 
 type ListPatch = (list: ListedTicket[], key: QueryKey) => ListedTicket[]
 

@@ -1,47 +1,14 @@
 import type { QueryKey } from '@tanstack/react-query'
 
+import {
+  filterOf,
+  sortTicketsByCreatedAtDesc,
+  ticketMatchesQueryKey,
+} from '@/services/domain/ticket-service/list-keys'
 import { isVoidedStatus } from '@/services/domain/ticket-service/records'
-import type { Ticket, TicketLine, TicketLineStatus, TicketStatus, TicketVoidDetails } from '@/types/ticket'
+import type { ListedTicket, TicketLineStatus, TicketStatus, TicketVoidDetails } from '@/types/ticket'
 
-// What a cached list becomes by a change made on this device. Its key tells which tickets belong in it.
-
-/** The lists of a member and of a search come without lines. */
-export type ListedTicket = Ticket & { items?: TicketLine[]; itemCount?: number }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
-function filterOf(key: QueryKey) {
-  const records = key.filter(
-    (part): part is Record<string, unknown> =>
-      typeof part === 'object' && part !== null && !Array.isArray(part),
-  )
-  const filter: Record<string, unknown> = Object.assign({}, ...records)
-  return {
-    status: records.map((record) => textOf(record.status)).find(Boolean),
-    locationId: textOf(filter.locationId),
-    search: (textOf(filter.search) ?? textOf(filter.searchQuery))?.trim().toLowerCase(),
-    dateFrom: textOf(filter.dateFrom) ?? textOf(key[3]),
-    dateTo: textOf(filter.dateTo) ?? textOf(key[4]),
-  }
-}
-
-const timeOf = (ticket: ListedTicket) => Date.parse(ticket.created_at ?? '') || 0
-
-const searchedTextsOf = ({ items = [], ...ticket }: ListedTicket) => [
-  ...[ticket.ticket_name, ticket.customer_name, ticket.notes, ticket.created_by_name],
-  ...items.flatMap((line) => [line.item_name, line.variation_name]),
-]
-
-export function ticketMatchesQueryKey(ticket: ListedTicket, key: QueryKey): boolean {
-  const { status, locationId, search, dateFrom, dateTo } = filterOf(key)
-  if (status && ticket.status !== status) return false
-  if (locationId && ticket.location_id !== locationId) return false
-  // A search list has its owner's id in the place of a bound: what is no time excludes nothing.
-  if (timeOf(ticket) < Date.parse(dateFrom ?? '') || timeOf(ticket) >= Date.parse(dateTo ?? '')) return false
-  return !search || searchedTextsOf(ticket).some((text) => text?.toLowerCase().includes(search))
-}
-
-const sortTicketsByCreatedAtDesc = (list: ListedTicket[]) => [...list].sort((a, b) => timeOf(b) - timeOf(a))
+// What a cached list becomes by a change made on this device.
 
 const without = (list: ListedTicket[], id: string) => list.filter((entry) => entry.id !== id)
 

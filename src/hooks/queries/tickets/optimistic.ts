@@ -5,14 +5,13 @@ import {
   toTicketLine,
 } from '@/services/domain/ticket-service/records'
 import type {
+  ListedTicket,
   TicketBundle,
   TicketLine,
   TicketLineInput,
   TicketSaveInput,
   TicketWithItems,
 } from '@/types/ticket'
-
-import type { ListedTicket } from './list-patches'
 
 // A ticket as lists show it between its change and their next load
 

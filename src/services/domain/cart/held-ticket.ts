@@ -7,7 +7,7 @@ import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import type { AttachedCustomer, CartCustomer, CartLine, HeldTicket } from '@/types/cart'
-import { messageOf } from '@/utils/errors'
+import { reasonOf } from '@/utils/errors'
 
 import { snapshotOf, toCartLine, withAgreedPrice, withCatalogFacts } from './ticket-lines'
 import { completeTicketPayment, hideTicketFromOpenList } from './ticket-payment'
@@ -109,7 +109,7 @@ export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
       return true
     } catch (error) {
       console.error('Error recalling order:', error)
-      showAlert('Recall Failed', messageOf(error, 'Could not recall the saved order.'))
+      showAlert('Recall Failed', reasonOf(error, 'Could not recall the saved order.'))
       return false
     }
   },

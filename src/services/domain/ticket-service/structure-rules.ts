@@ -70,6 +70,19 @@ export function mergeBundles(
   return { target: withItems(target.ticket, lines, now), source: withItems(voided, [], now) }
 }
 
+/** The target without what a merge has brought it. What was ordered since stays. */
+export function withoutMergedLines({ ticket, items }: TicketBundle, merged: readonly TicketLineRow[]) {
+  const left = items.map((line) => ({ ...line }))
+  for (const moved of merged) {
+    const same = left.find((line) => line.quantity > 0 && lineMergeKey(line) === lineMergeKey(moved))
+    if (!same) continue
+    same.quantity = sum(same.quantity, -moved.quantity)
+    same.total_price = Math.max(0, sum(same.total_price, -moved.total_price))
+  }
+  const lines = left.filter((line) => line.quantity > 0)
+  return { ticket: { ...ticket, total_amount: totalOf(lines, ticket.discount_amount) }, items: lines }
+}
+
 /** Each part is rounded on its own: together they may be a cent more than the line was. */
 const partOf = (line: TicketLineRow, quantity: number): TicketLineRow => ({
   ...line,

@@ -14,6 +14,17 @@ export type TicketCopy = Awaited<ReturnType<typeof readCopy>>
 /** In its turn among the writes, so that it never sees half of one. */
 export const readTicketCopy = (id: string) => writeTransaction((tx) => readCopy(tx, id))
 
+/** Throws when the backend does not answer: no answer must not pass for "gone". */
+export async function findRemoteTicket(id: string) {
+  const { data, error } = await supabase
+    .from('saved_orders')
+    .select('status, void_reason_code, void_reason_note')
+    .eq('id', id)
+    .maybeSingle()
+  if (error) throw error
+  return data
+}
+
 // What the backend is sent
 
 export const toLineRecord = (line: TicketLineRow, ticket: LocalTicket | null) => ({

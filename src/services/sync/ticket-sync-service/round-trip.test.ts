@@ -81,6 +81,64 @@ test('a bill that was printed offline counts once, also when its event is held u
   expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
 })
 
+describe('a merge made offline, when another register has charged one of its tickets', () => {
+  const sodas = (quantity: number) => ({
+    items: [aLine({ quantity, totalPrice: quantity * 1000 })],
+    totalAmount: quantity * 1000,
+  })
+  const readSum = async (id: string) => {
+    const { status, total_amount, items } = await readBackendTicket(id)
+    return [status, total_amount, ...items.map((line) => line.quantity)]
+  }
+
+  /** Two sodas are merged into three. The ticket that is named has had one of them added offline. */
+  async function merge(changed: 'target' | 'source' | null) {
+    const target = await openTicket(sodas(changed === 'target' ? 2 : 3))
+    const source = await openTicket(sodas(changed === 'source' ? 1 : 2))
+    goOffline()
+    if (changed === 'target') await ticketService.updateTicketLocalFirst({ ...target, ...sodas(3) })
+    if (changed === 'source') await ticketService.updateTicketLocalFirst({ ...source, ...sodas(2) })
+    await ticketService.mergeTickets({ targetId: target.id, sourceId: source.id })
+    return { target, source }
+  }
+
+  async function chargeElsewhereAndPush(id: string) {
+    await goOnline()
+    holdPushes()
+    await changeElsewhere(id, { status: 'completed' })
+    await push()
+  }
+
+  test.each([
+    { changed: 'target', paid: 'source', open: 'target', units: 3 },
+    { changed: 'source', paid: 'source', open: 'target', units: 3 },
+    { changed: 'target', paid: 'target', open: 'source', units: 2 },
+    { changed: 'source', paid: 'target', open: 'source', units: 2 },
+  ] as const)('$changed changed here, $paid paid: the $open is open with its own lines', async (row) => {
+    const tickets = await merge(row.changed)
+    await chargeElsewhereAndPush(tickets[row.paid].id)
+    expect(await readSum(tickets[row.open].id)).toEqual(['active', row.units * 1000, row.units])
+    expect(await listIds()).toEqual([tickets[row.open].id])
+  })
+
+  test.each(['target', null] as const)(
+    'a round ordered after it stays (changed before: %s)',
+    async (changed) => {
+      const { target, source } = await merge(changed)
+      await ticketService.updateTicketLocalFirst({ ...target, ...sodas(6) })
+      await chargeElsewhereAndPush(source.id)
+      expect(await readSum(target.id)).toEqual(['active', 4000, 4])
+    },
+  )
+
+  test('what was paid here with the target is not opened again', async () => {
+    const { target, source } = await merge('source')
+    await pay(target.id)
+    await chargeElsewhereAndPush(target.id)
+    expect(await readSum(source.id)).toEqual(['voided', 0])
+  })
+})
+
 describe('a paid ticket', () => {
   test.each([403, 'drop'] as const)('stays closed here while its completion meets %s', async (fault) => {
     const input = await openTicket({ notes: 'Terrace' })

@@ -8,7 +8,8 @@ import type { TicketStructureOp } from '@/types/ticket'
 import { messageOf } from '@/utils/errors'
 import { parseJsonList, parseJsonRecord } from '@/utils/json'
 
-import { saveTicket, shelveCopies, type TicketCopy } from './copies'
+import { findRemoteTicket, saveTicket, shelveCopies, type TicketCopy } from './copies'
+import { undoOvertakenMerge } from './overtaken-merge'
 
 /**
  * - synced: the backend has done it
@@ -42,17 +43,6 @@ const says = (error: unknown, ...texts: string[]) =>
 
 const isNotFound = (error: { code: string }) => error.code === 'P0002' || says(error, 'not found')
 
-/** Throws when the backend does not answer: no answer must not pass for "gone". */
-async function findRemoteTicket(id: string) {
-  const { data, error } = await supabase
-    .from('saved_orders')
-    .select('status, void_reason_code')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
-  return data
-}
-
 /** True when something was missing. The source was open when it was merged. */
 async function recreateMissingTickets({ sourceId, targetId, ...payload }: MergePayload): Promise<boolean> {
   const { sourceBefore, targetBefore } = payload
@@ -76,7 +66,11 @@ async function recreateMissingTickets({ sourceId, targetId, ...payload }: MergeP
 export async function syncMergeStructureOp(payload: MergePayload, mayRecreate = true): Promise<Outcome> {
   const { targetId, sourceId, voidedBy, useRpcReplay } = payload
   if (!targetId || !sourceId) return null
-  if (!useRpcReplay) return 'fallback'
+  const undoIfOvertaken = () => undoOvertakenMerge(targetId, sourceId, payload.sourceBefore)
+  if (!useRpcReplay) {
+    await undoIfOvertaken()
+    return 'fallback'
+  }
   const { error } = await supabase.rpc('merge_tickets', {
     p_target_id: targetId,
     p_source_id: sourceId,
@@ -85,6 +79,7 @@ export async function syncMergeStructureOp(payload: MergePayload, mayRecreate = 
   if (!error) return 'synced'
   if (says(error, 'only active tickets can be merged', 'cannot merge')) {
     const source = await findRemoteTicket(sourceId)
+    if (source?.status !== 'active') await undoIfOvertaken()
     // As after an answer that never reached this device
     return !source || source.void_reason_code === 'merged' ? 'synced' : 'conflict'
   }
