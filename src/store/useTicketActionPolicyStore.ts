@@ -25,9 +25,13 @@ interface TicketActionPolicyStore extends Omit<LoadedTicketActionPolicy, 'source
 
 /** The current location's policy. */
 export const useTicketActionPolicyStore = create<TicketActionPolicyStore>()((set) => {
+  /** A late answer for a location that was left is not the policy in force. */
+  let lastAskedFor: string | undefined
   const loadWith = (read: typeof loadTicketActionPolicy) => async (locationId: string) => {
+    lastAskedFor = locationId
     set({ loading: true, error: null })
-    set({ ...(await read(locationId)), loading: false })
+    const loaded = await read(locationId)
+    if (locationId === lastAskedFor) set({ ...loaded, loading: false })
   }
   return {
     policy: DEFAULT_TICKET_ACTION_POLICY,

@@ -8,8 +8,6 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useRoutePreloader } from '@/hooks/shell/useRoutePreloader'
 import { lightenNavigationBar } from '@/services/platform/device/navigation-bar'
-import { useProfileLoadingStatus, useUserProfile } from '@/store/useAppStore'
-import { useCurrentTeamMember } from '@/store/useTeamStore'
 
 import { ClockButton } from './ClockButton'
 import { ClockPad } from './ClockPad'
@@ -30,7 +28,6 @@ export function TabLayout() {
   useIdleLock()
   useTicketsPreload()
   useLightNavigationBar()
-  useStateLog(pad.isOpen)
 
   const clockButton = (
     <ClockButton onPress={pad.pressClock} disabled={pad.isClockingOut} pendingCount={pendingClockCount} />
@@ -42,6 +39,7 @@ export function TabLayout() {
       {/* Measures the safe area anew: the strip has already kept clear of the status bar. */}
       <SafeAreaProvider>
         <Tabs
+          backBehavior="history"
           screenOptions={{ headerShown: false, tabBarPosition }}
           screenLayout={guardScreen}
           tabBar={(bar) => <TabBar {...bar} clockButton={clockButton} />}
@@ -72,19 +70,6 @@ function useLightNavigationBar() {
       console.warn('[TabLayout] The navigation bar keeps its colours:', error)
     }
   }, [])
-}
-
-function useStateLog(isPadOpen: boolean) {
-  const status = useProfileLoadingStatus()
-  const businessType = useUserProfile()?.business_type
-  const memberName = useCurrentTeamMember()?.preferred_name
-
-  useEffect(() => {
-    console.log('[TabLayout] Profile Loading Status:', status)
-    console.log('[TabLayout] User Profile Business Type:', businessType)
-    console.log('[TabLayout] Current Team Member:', memberName)
-    console.log('[TabLayout] Show Clock Modal:', isPadOpen)
-  }, [status, businessType, memberName, isPadOpen])
 }
 
 const styles = StyleSheet.create({ frame: { flex: 1 } })

@@ -81,7 +81,6 @@ export function useClockPad() {
   }
 
   return {
-    isOpen,
     isVisible,
     /** Nothing of the register is to be seen around the pad, nor before it comes. */
     isRegisterHidden: isOpen || shouldShowClockModal || isGateLocked,

@@ -34,7 +34,9 @@ export function useLanding(isReady: boolean): void {
   })
 
   useEffect(() => {
-    if (!isReady || !group || landedUser.current === userId) return
+    // A link, or the browser's "back", can lead into the register long after the sign-out.
+    const isStranger = userId === null && group === '(auth)'
+    if (!isReady || !group || (landedUser.current === userId && !isStranger)) return
     let isOvertaken = false
     const decide = async () => {
       try {

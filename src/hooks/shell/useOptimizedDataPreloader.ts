@@ -4,7 +4,6 @@ import { preloadStartupData, refreshStartupData } from '@/services/app/startup/p
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAuthStore } from '@/store/useAuthStore'
-import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 
 const TOTAL_STEPS = 10
@@ -48,16 +47,9 @@ async function refreshStaleData(userId?: string | null): Promise<void> {
 /** Loads what a register needs to open, for one user and location, and tells how far it is. */
 export function useOptimizedDataPreloader(givenUserId?: string | null, locationId?: string | null) {
   const signedInUserId = useAuthStore((state) => state.user?.id)
-  const currentLocationId = useCurrentLocation()?.id
   const isInitialDataLoaded = usePOSDataStore((state) => state.isInitialDataLoaded)
   const [progress, setProgress] = useState(() => beginWith('Initializing...'))
   const userId = givenUserId || signedInUserId
-  console.log('[OptimizedDataPreloader] Initialize with:', {
-    userId,
-    locationId,
-    currentLocationId,
-    effectiveLocationId: locationId || currentLocationId,
-  })
 
   const request = {
     userId,

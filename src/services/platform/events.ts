@@ -51,8 +51,8 @@ export interface AppEvents extends RecoveryEvents {
   app_refresh_plan_started: RefreshPlanEvent
   app_refresh_plan_complete: RefreshPlanEvent & { success: true; catalogRefreshed: boolean }
   app_refresh_plan_failed: RefreshPlanEvent & { success: false; error: string }
-  /** The backend has answered a stock movement with another stock than this device had. */
-  STOCK_CORRECTED: { id: string; item_id: string; stock_quantity: number }
+  /** Variations whose stock on this device a sale has lowered, or the backend's answer to one has put right. */
+  LOCAL_STOCK_CHANGED: { id: string; item_id: string; stock_quantity: number }[]
   pos_pending_sync_started: Stamped & { userId: string }
   pos_pending_sync_complete: Stamped & { userId: string; durationMs: number } & (
       | {
@@ -94,9 +94,9 @@ export interface AppEvents extends RecoveryEvents {
   }
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
-  /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
   /** A push that nobody waited for has paid what is in the cart, or the part that was due. */
   PAID_IN_BACKGROUND: undefined
+  /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
   CART_CLEARED: undefined
   CUSTOMER_CREATED: CartCustomer
   /** A part of a split payment is paid, and the next one is due. */

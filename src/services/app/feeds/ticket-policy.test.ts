@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+
 import { hire, signInToShop } from '../../../../test/shop'
 import { until } from '../../../../test/until'
 
@@ -31,4 +33,11 @@ test('changes at another register reach the store and the offline copy', async (
     expect(await loadPersistedTicketActionPolicy(locationId)).toEqual(policy)
   }
   stop()
+})
+
+test('the late answer for a location that was left does not loosen the policy of the next', async () => {
+  const { locationId } = await signInToShop()
+  const { refresh, hydrate } = useTicketActionPolicyStore.getState()
+  await Promise.all([refresh(locationId), hydrate(randomUUID())])
+  expect(useTicketActionPolicyStore.getState()).toMatchObject({ source: 'fail-closed', loading: false })
 })

@@ -265,3 +265,9 @@ test('a resume at the location chooser is dropped', async () => {
   machine.requestResumeLoad(recover)
   expect(now()).toMatchObject({ initState: 'select-location', foregroundResumeQueued: false })
 })
+
+test('a new owner who returns after a long absence finds the wizard as it was', () => {
+  follow({ userId, isOnboarding: true })
+  machine.requestResumeLoad(recover)
+  expect(now()).toMatchObject({ initState: 'ready', foregroundResumeQueued: false })
+})

@@ -350,7 +350,9 @@ export function createStartupMachine() {
 
   /** After a long time in the background everything is loaded again. `recover` renews the session first. */
   function requestResumeLoad(recover: Recover): void {
-    const { userId, loadingScreenActive } = around
+    const { userId, loadingScreenActive, isOnboarding } = around
+    // There is nothing to load yet, and the cover would take the wizard away with all that was typed into it.
+    if (isOnboarding) return
     recoverSession = recover
     const asked = { ...get(), trigger: 'foreground', currentUserId: userId, loadingScreenActive } as const
     if (

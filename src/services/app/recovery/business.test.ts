@@ -1,0 +1,47 @@
+import { hire, signInToShop, workAs } from '@test/shop'
+import { until } from '@test/until'
+
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { queryClient } from '@/services/platform/query-client'
+import { useAppStore } from '@/store/useAppStore'
+import { useTeamStore } from '@/store/useTeamStore'
+
+import { refreshBusiness } from './business'
+import { refreshData } from './refresh'
+
+const team = useTeamStore.getState
+const findByPin = teamSyncService.getCachedTeamMemberByPin
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+})
+afterAll(() => queryClient.clear())
+
+test('what the owner changes at another register arrives with the next refresh', async () => {
+  const { client, userId } = await signInToShop()
+  const dismissed = await hire('cashier', 'Baraka')
+  const { job_role_id } = await workAs({ pos: { read: true }, reports: { read: true } })
+  expect(team().hasPermission('reports', 'read')).toBe(true)
+  expect(await findByPin(dismissed.pin_code)).not.toBeNull()
+
+  const permissions = { pos: { read: true }, reports: { read: false } }
+  await client.from('job_roles').update({ permissions }).eq('id', job_role_id).throwOnError()
+  await client.from('team_members').update({ is_active: false }).eq('id', dismissed.id).throwOnError()
+  await client.from('profiles').update({ country_id: 'KE' }).eq('id', userId).throwOnError()
+  await refreshData('startup-swr', userId)
+
+  await until(async () => !team().hasPermission('reports', 'read'))
+  await until(async () => useAppStore.getState().currencyCode === 'KES')
+  expect(await findByPin(dismissed.pin_code)).toBeNull()
+})
+
+test('the first member, hired at another register, closes this one to all without a PIN', async () => {
+  const { add, read, userId } = await signInToShop()
+  const [owner] = await read('team_members')
+  const pin_code = owner.pin_code === '4711' ? '4712' : '4711'
+  await add('team_members', { preferred_name: 'Ada', pin_code, business_owner_id: userId })
+  expect(team().isClockGateLocked()).toBe(false)
+  await refreshBusiness(userId)
+  expect(team().isClockGateLocked()).toBe(true)
+  expect(await findByPin(pin_code)).toMatchObject({ preferred_name: 'Ada' })
+})

@@ -1,0 +1,51 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
+
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { getProfile } from '@/services/domain/profile-service'
+import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
+import { teamService } from '@/services/domain/team-service'
+import { mayBeOnline } from '@/services/platform/online'
+import { useAppStore } from '@/store/useAppStore'
+import { useTeamStore } from '@/store/useTeamStore'
+import { createSingleFlight } from '@/utils/single-flight'
+
+// An answer gives way to whatever has reached the store meanwhile: an edit, another location, a sign-out.
+
+async function refreshProfile(userId: string): Promise<void> {
+  const before = useAppStore.getState().userProfile
+  if (!before) return
+  const found = await getProfile(userId)
+  const { userProfile, setUserProfile } = useAppStore.getState()
+  if (found && userProfile === before) setUserProfile(replaceEqualDeep(before, found))
+}
+
+async function refreshStaff(locationId: string): Promise<void> {
+  const before = useTeamStore.getState()
+  const [members, roles] = await Promise.all([
+    teamService.getTeamMembers(locationId),
+    teamService.getJobRoles(),
+  ])
+  if (getCurrentLocationId() !== locationId) return
+  const store = useTeamStore.getState()
+  if (roles.length > 0 && store.jobRoles === before.jobRoles) store.setJobRoles(roles)
+  if (members.length > 0 && store.teamMembers === before.teamMembers) store.setTeamMembers(members)
+  if (getLocalClockGateDecision(members).hasTeamMembers) store.setClockGateHasTeamMembers(true)
+}
+
+async function refresh(userId: string, locationId: string): Promise<void> {
+  if (await mayBeOnline()) await Promise.all([refreshProfile(userId), refreshStaff(locationId)])
+}
+
+const runs = createSingleFlight<void>()
+
+/**
+ * The profile, the staff and their rights have no change feed, and a load from the device reads none of them: this is
+ * how a register learns what was changed at another. Never rejects.
+ */
+export async function refreshBusiness(userId: string): Promise<void> {
+  const locationId = getCurrentLocationId()
+  if (!locationId) return
+  await runs
+    .run(() => refresh(userId, locationId), `${userId}:${locationId}`)
+    .catch((error) => console.warn('[AppRefreshPlan] The profile and staff were not read again:', error))
+}
