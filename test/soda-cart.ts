@@ -14,8 +14,9 @@ export async function stockedLines(owner: string, quantity = 2) {
   return [{ id: 'line', ...sodas(soda, quantity) } as unknown as CartLine]
 }
 
+/** Lines and total stay as given: the shop's taxes, which are read in the background, would work them out anew. */
 export const ringUp = (cart: CartStore, items: CartLine[], total: number, more = {}) =>
-  act(() => cart.setState({ items, total, ...more }))
+  act(() => cart.setState({ items, total, setTaxRules: () => undefined, ...more }))
 
 /** What the success screen was opened with. */
 export const handedOver = ({ replace }: { replace: jest.Mock }) =>

@@ -20,6 +20,7 @@ import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
+import { CashModal } from './CashModal'
 import { CashPay } from './CashPay'
 
 let shop: Shop
@@ -85,6 +86,17 @@ test.each([
   expect([await shop.read('payments'), cart.getState().items]).toEqual([[], cartItems])
 })
 
+test('the cash sheet hands a sale over once, and only one with something due', async () => {
+  const { router, rerender } = await renderScreen(<CashModal amount={0} />)
+  await press('Tender Cash')
+  await screen.findByText('Nothing is due.')
+  rerender(<CashModal amount={2000} />)
+  const tender = screen.getByRole('button', { name: 'Tender Cash' })
+  await act(async () => [tender, tender].forEach((tapped) => fireEvent.press(tapped)))
+  await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '2000', pending: '1' }))
+  expect(router.replace).toHaveBeenCalledTimes(1)
+})
+
 test('less cash than is due is not taken', async () => {
   await open({ amount: 2000.5, amountTendered: 2000, source: 'keypad' })
   await press('Tender')
@@ -116,5 +128,5 @@ test('when the success screen cannot be opened, receipt and ticket are printed f
   ])
   await printer.switchOff()
   await press('No receipt')
-  expect(router.replace).toHaveBeenLastCalledWith('/(auth)/(tabs)')
+  expect(router.dismissTo).toHaveBeenLastCalledWith('/(auth)/(tabs)')
 })

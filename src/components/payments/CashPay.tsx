@@ -19,7 +19,7 @@ import { CashReceiptOptions } from './cash/CashReceiptOptions'
 import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
 import { TenderStatus } from './routes/TenderStatus'
 import { usePayingCustomer } from './usePayingCustomer'
-import { type Recorded, useRecordAtOnce } from './useRecordAtOnce'
+import { type Recorded, tellCartEmpty, useRecordAtOnce } from './useRecordAtOnce'
 
 /** By then the success screen has taken this one's place, unless it could not be opened. */
 const HAND_OVER_MS = 1400
@@ -53,8 +53,7 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
   }
 
   function handlePayment() {
-    if (sale.source === 'library' && sale.cartItems.length === 0)
-      return showAlert('Error', 'Cart is empty. Cannot process payment.')
+    if (sale.source === 'library' && sale.cartItems.length === 0) return tellCartEmpty()
     if (!user) return showAlert('Authentication Error', 'User not found. Cannot process payment.')
     pay({
       record: (details) =>

@@ -7,20 +7,14 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
-interface CashRowProps {
-  isEnabled: boolean
-  onPress: () => void
-}
-
 /** The biggest target of the picker: most sales are paid with cash. */
-export function CashRow({ isEnabled, onPress }: CashRowProps) {
+export function CashRow({ onPress }: { onPress: () => void }) {
   const { primary, text, borderColor } = usePalette()
   const { listRowPaddingHorizontal: paddingHorizontal } = usePaymentModalLayout()
   return (
     <PressableOpacity
       variant="active"
       accessibilityLabel="Cash"
-      disabled={!isEnabled}
       onPress={onPress}
       style={[styles.row, { paddingHorizontal, borderColor, backgroundColor: `${primary}14` }]}
     >

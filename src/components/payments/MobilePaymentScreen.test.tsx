@@ -101,7 +101,7 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
   expect(await readStock(soda.variation.id)).toBe(8)
   expect(cart.getState().items).toEqual([])
   await press('New Sale')
-  expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
+  expect(router.dismissTo).toHaveBeenCalledWith('/(auth)/(tabs)')
 })
 
 test('the receipt is really mailed, to the customer who was added; a failure says so', async () => {
@@ -127,7 +127,7 @@ test('the receipt is really mailed, to the customer who was added; a failure say
   await press('Send')
   expect(await answerAlert()).toEqual({ title: 'Success', message: 'Receipt sent to your email' })
   expect(await listMails(email)).toHaveLength(1)
-  expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
+  expect(router.dismissTo).toHaveBeenCalledWith('/(auth)/(tabs)')
 })
 
 test.each([

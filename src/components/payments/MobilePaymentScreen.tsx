@@ -33,7 +33,7 @@ function MobilePayment({ sale }: PaymentRouteProps) {
     clearCart()
     keypad.setAmount(0)
     setNumber('')
-    router.replace(SALE_SCREEN)
+    router.dismissTo(SALE_SCREEN)
   }
 
   if (entry) {

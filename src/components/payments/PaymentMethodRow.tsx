@@ -11,6 +11,7 @@ import type { PaymentRow } from './payment-rows'
 
 interface PaymentMethodRowProps {
   row: PaymentRow
+  /** Also while the policy forbids the row: the cashier is then told why. */
   onPress: () => void
 }
 
@@ -22,7 +23,7 @@ export function PaymentMethodRow({ row, onPress }: PaymentMethodRowProps) {
     <PressableOpacity
       variant="active"
       accessibilityLabel={[title, subtitle, isComingSoon && 'Coming Soon'].filter(Boolean).join(', ')}
-      disabled={!isEnabled}
+      disabled={isComingSoon}
       onPress={onPress}
       style={[
         styles.row,

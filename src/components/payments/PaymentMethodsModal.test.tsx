@@ -131,6 +131,18 @@ test.each<{ mode: PosRuntimeMode; takesCash: boolean; text: RegExp }>([
   expect(handedOver() !== undefined).toBe(takesCash)
 })
 
+test('a row that the policy forbids pays nothing, and says why', async () => {
+  const { router } = await charge()
+  act(() => void setMode('offline-blocked'))
+  await press('Card')
+  expect(toasts().at(-1)).toMatch(/until the register is back online/)
+  act(() => void usePosRuntimePolicyStore.setState({ terminalLocked: true }))
+  await press('Cash')
+  expect(toasts().at(-1)).toBe('This register is locked.')
+  expect(screen.getByText('Select Payment Type Below')).toBeVisible()
+  expect(router.replace).not.toHaveBeenCalled()
+})
+
 test('offline, a push is refused with its reason', async () => {
   await charge()
   await press(/^Mobile Money/)

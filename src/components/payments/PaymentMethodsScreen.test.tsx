@@ -4,8 +4,9 @@ import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { handedOver, ringUp, stockedLines } from '@test/soda-cart'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
-import { router as realRouter, useLocalSearchParams } from 'expo-router'
+import { router as realRouter, Stack, useLocalSearchParams } from 'expo-router'
 import type { ReactElement } from 'react'
+import { Text } from 'react-native'
 
 import { keepPaymentContext, type RoutePayment } from '@/services/domain/cart/kept-payment-context'
 import { appEvents } from '@/services/platform/events'
@@ -34,9 +35,11 @@ function Success() {
 /** With the real router: sodas for 3,500 in the cart, and an address that claims something else. */
 async function charge() {
   const shown = await renderRoutes({
-    '(auth)/(tabs)/index': () => null,
+    '(auth)/_layout': () => <Stack screenOptions={{ headerShown: false }} />,
+    '(auth)/(tabs)/index': () => <Text>Sale screen</Text>,
     '(auth)/(modals)/payment-methods': PaymentMethodsScreen,
     '(auth)/(modals)/cash': CashPay,
+    '(auth)/(modals)/tap': TapPay,
     '(auth)/(modals)/more-payment-methods': MorePaymentMethodsScreen,
     '(auth)/(modals)/payment-provider-selection': PaymentProviderSelectionScreen,
     '(auth)/(modals)/finalize-payment': FinalizePaymentScreen,
@@ -68,6 +71,9 @@ test('a chip is the cash tendered: the sale keeps its amount, and the rest is ch
     { amount: 3500, response_desc: 'Amount tendered: 5000, Change: 1500' },
   ])
   expect(cart.getState().items).toEqual([])
+  await press('New Sale')
+  await screen.findByText('Sale screen')
+  expect(screen.getAllByText('Sale screen', { includeHiddenElements: true }).length).toBe(1)
 })
 
 test.each([
@@ -123,6 +129,41 @@ test('a route charges nothing that the "Charge" button would not, and nothing th
   await act(() => workAs({ pos: { read: true } }))
   act(() => realRouter.push('/cash'))
   await screen.findByText('Permission required')
+  act(() => realRouter.push(`/tap?id=${keepPaymentContext({ amount: 3500 })}`))
+  await waitFor(() => expect(pathname()).toBe('/tap'))
+  await screen.findByText('Permission required')
+})
+
+test('a sale that is paid on one route is not offered again by the route beneath', async () => {
+  const { pathname } = await charge()
+  await screen.findByText('Custom')
+  act(() => realRouter.push('/tap'))
+  await press('Tap card')
+  expect(await answerAlert()).toMatchObject({ title: 'Card Payment Successful' })
+  await waitFor(() => expect(pathname()).toBe('/'))
+})
+
+test('an address from before the cart was changed charges nothing', async () => {
+  const { cart, pathname } = await charge()
+  const { items } = cart.getState()
+  const id = keepPaymentContext({ amount: 3500, cartItems: items })
+  act(() => realRouter.push(`/cash?id=${id}`))
+  await screen.findByText('Tender')
+  act(() => realRouter.dismissTo('/'))
+  ringUp(cart, [{ ...items[0]!, quantity: 4 }], 7000)
+  act(() => realRouter.push(`/cash?id=${id}`))
+  await waitFor(() => expect(pathname()).toBe('/'))
+  expect(cart.getState().total).toBe(7000)
+})
+
+test.each([
+  { Route: TapPay, button: 'Tap card' },
+  { Route: FinalizePaymentScreen, button: 'Record Payment' },
+])('with an empty cart, "$button" records no sale', async ({ Route, button }) => {
+  await renderScreen(<Route />)
+  await press(button)
+  expect(await answerAlert()).toMatchObject({ message: 'Cart is empty. Cannot process payment.' })
+  expect(await shop.read('payments')).toEqual([])
 })
 
 test('a till payment needs its network; a failure keeps the form, and offline the sale is kept', async () => {

@@ -1,15 +1,13 @@
-import { Redirect } from 'expo-router'
-
 import { Label } from '@/components/ui/Label'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { defaultPaymentPreferences, paymentProviders } from '@/constants/payment-methods'
-import { SALE_SCREEN } from '@/constants/routes'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { handleBack } from '@/services/domain/app-functions'
 
+import { BackToSale } from './BackToSale'
 import { OfflineBanner } from './OfflineBanner'
 import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
 import { ProviderTile } from './routes/ProviderTile'
@@ -24,7 +22,7 @@ export const PaymentProviderSelectionScreen = paymentRoute(PaymentProviderSelect
 function PaymentProviderSelection({ sale, paymentCategory, providers = [] }: PaymentRouteProps) {
   const formatMoney = useCurrencyFormatter()
   const isOnline = useIsOnline()
-  if (!paymentCategory) return <Redirect href={SALE_SCREEN} />
+  if (!paymentCategory) return <BackToSale />
 
   function renderProvider(name: string) {
     const id = findProviderId(name)

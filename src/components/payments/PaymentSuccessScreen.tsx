@@ -1,4 +1,4 @@
-import { Redirect, router } from 'expo-router'
+import { router } from 'expo-router'
 import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
@@ -19,6 +19,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
+import { BackToSale } from './BackToSale'
 import { paymentTrace } from './payment-flow'
 import { NextSaleButton } from './success/NextSaleButton'
 import { PaymentStatus } from './success/PaymentStatus'
@@ -32,7 +33,7 @@ const SALE_SCREEN_MS = 250
 /** Where every sale ends: it is recorded here, and the next one is a tap away. */
 export function PaymentSuccessScreen({ handOverId }: { handOverId?: string }) {
   const [handOver] = useState(() => findHandOver(handOverId))
-  return handOver ? <PaymentSuccess handOver={handOver} /> : <Redirect href="/(auth)/(tabs)" />
+  return handOver ? <PaymentSuccess handOver={handOver} /> : <BackToSale />
 }
 
 function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
@@ -93,13 +94,13 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
     if (step === 'part paid') handleContinueSplit()
     else handleNewSale()
   }
-  const skipLoyalty = () => setLoyaltySkipped(true)
-  useBackAction(showsLoyalty ? skipLoyalty : goOn, useIsInFront())
+  const handleSkipLoyaltyQualification = () => setLoyaltySkipped(true)
+  useBackAction(showsLoyalty ? handleSkipLoyaltyQualification : goOn, useIsInFront())
 
   if (showsLoyalty) {
     return (
       <LoyaltyQualificationScreen
-        onSkip={skipLoyalty}
+        onSkip={handleSkipLoyaltyQualification}
         paymentIdOverride={paymentId}
         amountOverride={handedOver.amount}
       />

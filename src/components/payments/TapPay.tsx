@@ -21,7 +21,7 @@ import { messageOf } from '@/utils/errors'
 
 import { AmountDue } from './AmountDue'
 import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { useRecordAtOnce } from './useRecordAtOnce'
+import { refuseSale, useRecordAtOnce } from './useRecordAtOnce'
 
 const RECORD_AFTER_MS = 3000
 
@@ -32,9 +32,10 @@ function Tap({ sale }: PaymentRouteProps) {
   const { primary, mutedText } = usePalette()
   const keypad = usePOS()
   const amount = sale.amount > 0 ? sale.amount : keypad.amount
-  const { pay, isBusy } = useRecordAtOnce({ ...sale, amount })
+  const charged = { ...sale, amount }
+  const { pay, isBusy } = useRecordAtOnce(charged)
   const [step, setStep] = useState<'idle' | 'tapped' | 'paid'>('idle')
-  const handleCardTap = () => step === 'idle' && !isBusy && setStep('tapped')
+  const handleCardTap = () => step === 'idle' && !isBusy && !refuseSale(charged) && setStep('tapped')
 
   function record() {
     setStep('idle')

@@ -25,6 +25,15 @@ export function refusePartlyPaid(): boolean {
   return isPartlyPaid
 }
 
+export const tellCartEmpty = (): void => showAlert('Error', 'Cart is empty. Cannot process payment.')
+
+/** Says why, if this sale cannot be recorded as a whole. */
+export function refuseSale({ source, cartItems, amount }: Sale): boolean {
+  const isNothing = source === 'library' && cartItems.length === 0 && amount <= 0
+  if (isNothing) tellCartEmpty()
+  return isNothing || refusePartlyPaid()
+}
+
 interface Attempt {
   record: Recorder
   onRecorded: (recorded: Recorded) => void
@@ -58,7 +67,7 @@ export function useRecordAtOnce(sale: Sale) {
   }
 
   function pay(given: Attempt): void {
-    if (!refusePartlyPaid()) payOnce(() => attempt(given))
+    if (!refuseSale(sale)) payOnce(() => attempt(given))
   }
   return { pay, isBusy }
 }

@@ -1,21 +1,19 @@
-import { router } from 'expo-router'
-
 import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
-import { SALE_SCREEN } from '@/constants/routes'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useUserProfile } from '@/store/useAppStore'
 
+import { backToSale } from '../BackToSale'
 import { type PaidInCash, useCashPrinting } from './useCashPrinting'
 
 function handleNoReceipt() {
   ignoreSecondTap()
-  router.replace(SALE_SCREEN)
+  backToSale()
 }
 
 /** The end of a cash sale whose success screen could not be opened. */

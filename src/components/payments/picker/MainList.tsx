@@ -3,6 +3,7 @@ import { ScrollView } from 'react-native'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
 import { useIsOnline } from '@/hooks/useIsOnline'
+import { showToast } from '@/services/domain/app-functions'
 import { isKenyanGatewayConfigured } from '@/services/domain/payments/kenya/gateway-service'
 import { useUserProfile } from '@/store/useAppStore'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
@@ -30,6 +31,12 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
   const isSplit = useSplitPaymentStore((split) => split.isActive)
   const isLastPart = useSplitPaymentStore((split) => split.isLastPart())
   const hasKenyanGateway = isKenyanGatewayConfigured()
+  const tellRefusal = () =>
+    showToast(
+      policyNow.terminalLocked
+        ? 'This register is locked.'
+        : 'This payment type is unavailable until the register is back online.',
+    )
 
   return (
     <ScrollView>
@@ -44,7 +51,7 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
           Select Payment Type Below
         </Label>
       </Column>
-      {preferences.cash.enabled && <CashRow isEnabled={allowed.cash} onPress={onCash} />}
+      {preferences.cash.enabled && <CashRow onPress={allowed.cash ? onCash : tellRefusal} />}
       {!isOnline && (
         <Column padding="md">
           <OfflineBanner
@@ -57,7 +64,11 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
         </Column>
       )}
       {paymentRows({ countryId, preferences, allowed, isOnline, hasKenyanGateway }).map((row) => (
-        <PaymentMethodRow key={row.title} row={row} onPress={() => onRow(row)} />
+        <PaymentMethodRow
+          key={row.title}
+          row={row}
+          onPress={row.isEnabled ? () => onRow(row) : tellRefusal}
+        />
       ))}
     </ScrollView>
   )

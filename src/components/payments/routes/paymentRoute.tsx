@@ -1,13 +1,13 @@
-import { Redirect, router, useLocalSearchParams } from 'expo-router'
-import { type ComponentType, use, useEffect, useState } from 'react'
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router'
+import { type ComponentType, use, useCallback, useEffect, useState } from 'react'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Screen } from '@/components/ui/screen/Screen'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
-import { SALE_SCREEN } from '@/constants/routes'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { handleBack } from '@/services/domain/app-functions'
+import type { POSCart } from '@/services/domain/cart/cart-store'
 import {
   findPaymentContext,
   keepPaymentContext,
@@ -16,6 +16,7 @@ import {
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { appEvents } from '@/services/platform/events'
 
+import { BackToSale } from '../BackToSale'
 import { type Sale, saleOf } from '../sale-of'
 
 export interface PaymentRouteProps extends Omit<RoutePayment, keyof Sale> {
@@ -38,6 +39,17 @@ export function paymentRoute(Body: ComponentType<PaymentRouteProps>) {
   }
 }
 
+const outlineOf = ({ amount, customerId, cartItems }: Sale) =>
+  JSON.stringify([amount, customerId, cartItems.map(({ id, quantity }) => [id, quantity])])
+
+/** False once the sale is paid on another screen, or the cart has been changed. */
+function isStillDue(sale: Sale, id: string | undefined, cart: POSCart): boolean {
+  if (id && !findPaymentContext(id)) return false
+  // What is kept outlasts a reload, which the cart does not.
+  if (id && (sale.source !== 'library' || cart.items.length === 0)) return true
+  return outlineOf(sale) === outlineOf(saleOf(paymentContextOf(cart)))
+}
+
 function Charge({ id, Body }: { id?: string; Body: ComponentType<PaymentRouteProps> }) {
   const cart = use(POSCartContext)!
   const [refusal] = useState(useChargeRefusal())
@@ -45,9 +57,14 @@ function Charge({ id, Body }: { id?: string; Body: ComponentType<PaymentRoutePro
     id ? findPaymentContext(id) : paymentContextOf(cart.getState()),
   )
   useEffect(() => appEvents.on('PAID_IN_BACKGROUND', () => setPayment(null)), [])
+  useFocusEffect(
+    useCallback(() => {
+      if (payment && !isStillDue(saleOf(payment), id, cart.getState())) setPayment(null)
+    }, [payment, id, cart]),
+  )
 
-  if (!payment) return <Redirect href={SALE_SCREEN} />
-  if (!id && refusal) {
+  if (!payment) return <BackToSale />
+  if (refusal) {
     return (
       <Screen title="Payment" onBack={handleBack}>
         <EmptyState iconName="lock-closed-outline" title={refusal[0]} subtitle={refusal[1]} />

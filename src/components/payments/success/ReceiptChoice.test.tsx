@@ -53,7 +53,7 @@ test('a dead printer does not hold up the next sale, and the cashier is offered 
   printer.refuse()
   await press('Print Receipt')
   await press('New Sale')
-  expect(router.replace).toHaveBeenCalledWith('/(auth)/(tabs)')
+  expect(router.dismissTo).toHaveBeenCalledWith('/(auth)/(tabs)')
   expect(await answerAlert('Print PDF')).toMatchObject({ title: 'Thermal print failed' })
   await waitFor(() => expect(printedPages).toHaveLength(1))
   expect(await shop.read('receipts', { receipt_type: 'thermal' })).toEqual([])

@@ -2,6 +2,7 @@ import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../.
 
 import { createCart } from '@/services/domain/cart/cart-store'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
+import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
@@ -61,7 +62,7 @@ function open({ quantity = 2, id, again, ...given }: Opening = {}) {
     cartItems: JSON.stringify([{ ...sodas(soda, quantity), id }]),
   }
   const handOver = again ?? findHandOver(keepHandOver(params))!
-  const recording = createRecording(handOver, { cart, router: { replace: leave }, alert: queueAlert })
+  const recording = createRecording(handOver, { cart, router: { dismissTo: leave }, alert: queueAlert })
   const close = recording.show()
   const recorded = () => until(async () => recording.progress.getState().sale)
   const sent = () =>
@@ -119,6 +120,14 @@ test('however often the screen opens for a payment, it is one sale', async () =>
   const beforeItsOutcomeWasKept = await open({ again }).sent()
   expect([same, reloaded, beforeItsOutcomeWasKept]).toEqual([sale, sale, sale])
   expect(await readSales()).toHaveLength(1)
+})
+
+test('a receipt record that a reload cut off is saved afterwards', async () => {
+  const payment = await storeCashPaymentInfo({ amount: 2000, reference: 'REZ1' })
+  const sale = { payment, reference: 'REZ1', amount: 2000, paymentMethod: 'Cash' }
+  open({ again: { id: 'reloaded', params: {}, outcome: { step: 'recorded', sale } } })
+  await until(async () => (await readSales())[0]?.receipts.length)
+  expect(await readSales()).toMatchObject([{ receipts: [{ receipt_type: 'standard' }] }])
 })
 
 test('a sale that the backend did not get is as good, and reaches it later', async () => {

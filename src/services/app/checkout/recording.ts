@@ -13,8 +13,8 @@ import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
 import { openSnippeCheckout } from './snippe-payment'
-import { markPushesSurplus } from './snippe-push/kept-pushes'
-import { findSaleId } from './snippe-push/sale-id'
+import { markPushesSurplus } from './pushes/kept-pushes'
+import { findSaleId } from './pushes/sale-id'
 
 export interface Progress {
   step: 'recording' | 'part paid' | 'recorded' | 'failed'
@@ -26,7 +26,7 @@ export interface Progress {
 
 interface Surroundings {
   cart: CartStore
-  router: { replace: (route: '/(auth)/(tabs)') => void }
+  router: { dismissTo: (route: '/(auth)/(tabs)') => void }
   alert: typeof showAlert
 }
 
@@ -44,8 +44,8 @@ export function createRecording(
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const sold = cart.getState().items
   const isOfCart = (paid: CartLine) => sold.some((line) => line.id === paid.id)
-  // A split may be that of an earlier sale, paid to its end while the next customer's goods lie in the cart.
-  const isCartPaid = pending !== 'split' || cartItems.length === 0 || cartItems.some(isOfCart)
+  // The cart may be the next customer's: when an earlier sale is shown again, or its split is paid to its end.
+  const isCartPaid = !outcome && (pending !== 'split' || cartItems.length === 0 || cartItems.some(isOfCart))
   const saleId = findSaleId(cartItems, cart)
   const splitId = pending === 'split' ? useSplitPaymentStore.getState().checkoutSessionId : null
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
@@ -68,7 +68,7 @@ export function createRecording(
     if (receiptId) reach({ ...progress.getState(), receiptId })
   }
 
-  async function record() {
+  async function runRecordingIfPending() {
     progress.setState({ step: 'recording' })
     try {
       if (ticketId) hideTicketFromOpenList(ticketId)
@@ -90,13 +90,13 @@ export function createRecording(
   function leave() {
     forgetHandOver(id)
     // By now the next sale may be under way.
-    if (isShown) router.replace('/(auth)/(tabs)')
+    if (isShown) router.dismissTo('/(auth)/(tabs)')
     isShown = false
   }
 
   const askForRetry = (reason: string) =>
     alert('Payment Not Completed', reason, [
-      { text: 'Retry', onPress: () => void record() },
+      { text: 'Retry', onPress: () => void runRecordingIfPending() },
       { text: 'Cancel', style: 'destructive', onPress: leave },
     ])
 
@@ -111,8 +111,8 @@ export function createRecording(
       isShown = true
       if (!outcome) {
         if (pending === 'snippe_session' && snippeCheckoutUrl) void openSnippeCheckout(snippeCheckoutUrl)
-        void record()
-      }
+        void runRecordingIfPending()
+      } else if (outcome.sale && !outcome.receiptId) void saveReceipt(outcome.sale)
       return () => {
         isShown = false
       }

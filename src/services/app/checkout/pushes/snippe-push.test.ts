@@ -1,0 +1,336 @@
+import { readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+
+import { operator } from '@test/backend'
+import { anItem, aVariation } from '@test/catalog'
+import { type Snippe, startSnippe } from '@test/snippe-gateway'
+import { until } from '@test/until'
+
+import { createCart } from '@/services/domain/cart/cart-store'
+import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { isSuccessfulPayment } from '@/services/domain/reports/values'
+import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { clearUserScopedKeys } from '@/services/platform/kv-storage'
+import { supabase } from '@/services/platform/supabase'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
+
+import { findHandOver, keepHandOver } from '../kept-hand-over'
+import type { PaymentSuccessParams } from '../payment-success-params'
+import { createRecording } from '../recording'
+import { checkLeftPushes } from './follow-pushes'
+import { forgetPush, listPushes, type PushSale, updatePush } from './kept-pushes'
+import { payBySnippePush } from './snippe-push'
+
+const { shop, openTicket } = setUpTicketShop()
+const split = useSplitPaymentStore.getState()
+const [alert, handOver] = [jest.fn(), jest.fn()]
+let till: { cart: ReturnType<typeof createCart>; alert: typeof alert }
+let gateway: Snippe
+let isShown: boolean
+
+const lines = () => till.cart.getState().items
+function ringUp() {
+  const { item, variation } = shop.soda
+  const variations = [aVariation({ ...variation, track_stock: false })]
+  till.cart.getState().addItem(anItem({ id: item.id, variations }), null, 2)
+}
+
+beforeEach(async () => {
+  jest.spyOn(console, 'log').mockImplementation()
+  jest.clearAllMocks()
+  usePosRuntimePolicyStore.setState(({ decision }) => ({
+    decision: { ...decision, mode: 'online-verified' },
+    terminalLocked: false,
+  }))
+  gateway = await startSnippe()
+  await operator()
+    .from('payment_provider_settings')
+    .upsert(
+      { ...gateway.settings, user_id: shop.userId },
+      { onConflict: 'user_id,country_code,context,provider' },
+    )
+    .throwOnError()
+  till = { cart: createCart(), alert }
+  isShown = true
+  ringUp()
+})
+afterEach(async () => {
+  split.reset()
+  listPushes().forEach(forgetPush)
+  await safeExecuteQuery('DELETE FROM payments')
+  await gateway.close()
+})
+
+/** "Record Payment". `meanwhile` is what happens in each pause between two questions to the gateway. */
+function press(meanwhile: () => unknown = () => undefined, over: Partial<PushSale> = {}) {
+  const sale = { amount: 2000, cartItems: lines(), paymentType: 'M-Pesa', paymentMethod: 'M-Pesa' }
+  const sheet = { isShown: () => isShown, handOver }
+  const wait = async () => void (await meanwhile())
+  return payBySnippePush({ ...sale, customerName: '', phone: '255712345678', ...over }, till, sheet, wait)
+}
+const pay = () => gateway.end('completed')
+
+/** The wait ends early and leaves the push open. */
+async function pressAndLoseTouch(over?: Partial<PushSale>) {
+  await expect(press(() => gateway.answerWith(() => 'drop'), over)).rejects.toThrow()
+  gateway.answerWith(gateway.answer)
+}
+
+async function throughSuccessScreen(params: PaymentSuccessParams) {
+  const handedOver = findHandOver(keepHandOver({ cartItems: JSON.stringify(lines()), ...params }))!
+  const { show, progress } = createRecording(handedOver, { ...till, router: { dismissTo: jest.fn() } })
+  show()
+  await until(async () => progress.getState().step !== 'recording')
+}
+const payCash = (pending = '1') =>
+  throughSuccessScreen({ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending })
+
+async function readPayments() {
+  const sales = supabase.from('payments').select('*, payment_items(quantity), payment_parts(*)')
+  return (await sales.eq('location_id', shop.locationId).throwOnError()).data
+}
+const readSales = async () => (await readPayments()).filter(isSuccessfulPayment)
+const readUncounted = () =>
+  until(async () => (await readPayments()).find((payment) => !isSuccessfulPayment(payment)))
+const expectOneSale = async (sale: object = {}) =>
+  expect(await until(async () => (await readSales()).length > 0 && readSales())).toMatchObject([
+    { amount: 2000, payment_items: [{ quantity: 2 }], ...sale },
+  ])
+const told = () => alert.mock.calls.map(([title]) => title)
+
+test('paid: one sale with the note, which a terminal locked meanwhile does not refuse', async () => {
+  const lockAndPay = () => [usePosRuntimePolicyStore.setState({ terminalLocked: true }), pay()]
+  await press(lockAndPay, { note: 'Table 4' })
+  const { reference, key, body } = gateway.pushes[0]!
+  expect(key).toMatch(/^pos-mm-\d{13}-\d{1,4}$/)
+  expect(body).toMatchObject({ customer: { firstname: 'Customer', lastname: 'Name' } })
+  await expectOneSale({ api_source: 'OTHER', response_desc: `Snippe mobile payment ${reference} - Table 4` })
+  expect(handOver).toHaveBeenCalledTimes(1)
+  expect(handOver.mock.calls[0][1]).not.toHaveProperty('pending')
+  expect(listPushes()).toEqual([])
+
+  expect(lines()).toEqual([])
+
+  await expect(press()).rejects.toThrow()
+  expect(gateway.pushes).toHaveLength(1)
+})
+
+test.each(['failed', 'expired', 'cancelled', 'voided', 'reversed'])(
+  '%s: no sale, and the next press pushes anew',
+  async (status) => {
+    await expect(press(() => gateway.end(status))).rejects.toThrow(`Mobile money payment ${status}.`)
+    expect(await readSales()).toEqual([])
+    await press(pay)
+    expect(gateway.pushes).toHaveLength(2)
+  },
+)
+
+test('timed out and then paid: the next press records, and pushes nothing', async () => {
+  const pauses = jest.fn()
+  await expect(press(pauses)).rejects.toThrow('Timed out waiting for mobile money confirmation.')
+  expect(pauses).toHaveBeenCalledTimes(36)
+  pay()
+  await press()
+  await checkLeftPushes(till)
+  expect(gateway.pushes).toHaveLength(1)
+  expect(handOver).toHaveBeenCalledTimes(1)
+  await expectOneSale()
+})
+
+test('unreachable: nothing is pushed while the last push is unknown, or may still be answered', async () => {
+  await pressAndLoseTouch()
+  gateway.answerWith((request) => (request.method === 'GET' ? { status: 503 } : gateway.answer(request)))
+  await expect(press()).rejects.toThrow(/503/)
+  gateway.answerWith(gateway.answer)
+  await press(pay)
+  expect(gateway.pushes).toHaveLength(1)
+  await expectOneSale()
+})
+
+test('a push whose answer was lost is asked for under the same key; a refused one is not', async () => {
+  gateway.answerWith(() => ({ status: 400, body: { message: 'No such wallet' } }))
+  await expect(press()).rejects.toThrow(/No such wallet/)
+  expect(listPushes()).toEqual([])
+  gateway.answerWith((request) => gateway.answer(request) && 'drop')
+  await expect(press()).rejects.toThrow()
+  pay()
+  gateway.answerWith(gateway.answer)
+  await press()
+  expect(gateway.pushes).toHaveLength(1)
+  await expectOneSale()
+})
+
+describe('a push without an answer, and no further press', () => {
+  async function pressUnanswered({ arrives }: { arrives: boolean }) {
+    gateway.answerWith((request) => (arrives ? gateway.answer(request) && 'drop' : 'drop'))
+    await expect(press()).rejects.toThrow()
+    gateway.answerWith(gateway.answer)
+  }
+  const letTimePass = () => updatePush(listPushes()[0]!, { sentAt: Date.now() - 200_000 })
+
+  test('is found after a restart and a busy gateway, and recorded', async () => {
+    await pressUnanswered({ arrives: true })
+    till = { cart: createCart(), alert }
+    pay()
+    gateway.answerWith(() => ({ status: 503 }))
+    await checkLeftPushes(till)
+    gateway.answerWith(gateway.answer)
+    await checkLeftPushes(till)
+    expect(gateway.pushes).toHaveLength(1)
+    await expectOneSale()
+  })
+
+  test.each([
+    { why: 'has paid in cash', meanwhile: () => payCash(), says: [] },
+    { why: 'is long gone', meanwhile: letTimePass, says: ['Payment Not Completed'] },
+  ])('does not ask a customer who $why, and leaves a record', async ({ meanwhile, says }) => {
+    await pressUnanswered({ arrives: false })
+    await meanwhile()
+    await checkLeftPushes(till)
+    letTimePass()
+    await checkLeftPushes(till)
+    expect(gateway.pushes).toEqual([])
+    expect(told()).toEqual(says)
+    expect(await readUncounted()).toMatchObject({ payment_status: 'Unconfirmed', amount: 2000 })
+  })
+
+  test('is not repeated to a number that was corrected', async () => {
+    await pressUnanswered({ arrives: false })
+    await pressAndLoseTouch({ phone: '255754000111' })
+    await checkLeftPushes(till)
+    expect(gateway.pushes).toMatchObject([{ body: { phone_number: '255754000111' } }])
+  })
+})
+
+test('paid but not recorded: the next press records, and pushes nothing', async () => {
+  await safeExecuteQuery(
+    "CREATE TRIGGER disk_full BEFORE INSERT ON payments BEGIN SELECT RAISE(FAIL, 'full'); END",
+  )
+  await expect(press(pay)).rejects.toThrow()
+  await safeExecuteQuery('DROP TRIGGER disk_full')
+  await press()
+  expect(gateway.pushes).toHaveLength(1)
+  await expectOneSale()
+})
+
+test.each([
+  { why: 'by itself', goOn: () => checkLeftPushes(till), says: ['Payment Successful'] },
+  { why: 'when it is rung up again', goOn: () => (ringUp(), press()), says: [] },
+])('after a restart and a sign-out, a paid push is recorded $why', async ({ goOn, says }) => {
+  await pressAndLoseTouch()
+  till = { cart: createCart(), alert }
+  clearUserScopedKeys()
+  pay()
+  await goOn()
+  await checkLeftPushes(till)
+  expect(gateway.pushes).toHaveLength(1)
+  expect(told()).toEqual(says)
+  await expectOneSale()
+})
+
+test('paid late, it empties its own cart, also when the taxes were loaded meanwhile', async () => {
+  await pressAndLoseTouch()
+  till.cart.getState().setTaxRules(taxRulesOf([], []))
+  pay()
+  await checkLeftPushes(till)
+  expect(lines()).toEqual([])
+})
+
+test('the next customer with the same goods gets a push of their own', async () => {
+  await pressAndLoseTouch()
+  pay()
+  till.cart.getState().clearCart()
+  ringUp()
+  await press(pay, { phone: '255754000111' })
+  ringUp()
+  await checkLeftPushes(till)
+  expect(await readSales()).toHaveLength(2)
+  expect(lines()).toHaveLength(1)
+})
+
+test("the sheet closed: it completes its own ticket, says so and leaves the next customer's cart", async () => {
+  const [own, next] = [await openTicket(), await openTicket()]
+  const sodas: CartLine[] = lines()
+  const hold = (id: string) => till.cart.getState().prepareTicketForPayment({ id, items: sodas })
+  await hold(own.id)
+  await press(async () => {
+    isShown = false
+    await hold(next.id)
+    pay()
+  })
+  await expectOneSale()
+  await ticketSyncService.syncPendingTickets()
+  await until(async () => (await readBackendTicket(own.id)).status === 'completed')
+  expect(await readBackendTicket(next.id)).toMatchObject({ status: 'active' })
+  expect(till.cart.getState()).toMatchObject({ currentTicketId: next.id, total: 2000 })
+  expect(handOver).not.toHaveBeenCalled()
+  expect(told()).toEqual(['Payment Successful'])
+})
+
+test.each([
+  { why: 'in cash', payOtherwise: () => payCash() },
+  {
+    why: 'by a second push',
+    payOtherwise() {
+      updatePush(listPushes()[0]!, { sentAt: Date.now() - 200_000 })
+      return press(pay)
+    },
+  },
+])(
+  'a sale paid $why is not counted again when its first push is paid after all',
+  async ({ payOtherwise }) => {
+    await pressAndLoseTouch()
+    await payOtherwise()
+    gateway.pushes[0]!.status = 'completed'
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Paid Twice'])
+    expect(await readUncounted()).toMatchObject({
+      ...{ payment_status: 'Paid Twice', amount: 2000, mobile_no: '255712345678', payment_items: [] },
+      reference: gateway.pushes[0]!.reference,
+    })
+    await expectOneSale()
+  },
+)
+
+describe('during a split', () => {
+  const part = { amount: 1000 }
+  const mixed = { api_source: 'SPLIT', payment_parts: [part, part] }
+  beforeEach(() => split.startEqual(2000, 2, { cartItems: lines() }))
+
+  test('it pays the part, once', async () => {
+    await press(pay, part)
+    await throughSuccessScreen(handOver.mock.calls[0][1])
+    expect(split.paidAmount()).toBe(1000)
+    expect(await readSales()).toEqual([])
+    await payCash('split')
+    await expectOneSale({ ...mixed, response_desc: expect.stringContaining(gateway.pushes[0]!.reference) })
+  })
+
+  test('a last part that is paid late ends the split and empties its cart', async () => {
+    await payCash('split')
+    await pressAndLoseTouch(part)
+    pay()
+    await checkLeftPushes(till)
+    await expectOneSale(mixed)
+    expect(lines()).toEqual([])
+  })
+
+  test('a part that was paid in cash meanwhile does not pay the next', async () => {
+    await pressAndLoseTouch(part)
+    await payCash('split')
+    pay()
+    await checkLeftPushes(till)
+    expect(split.paidAmount()).toBe(1000)
+    expect(told()).toEqual(['Paid Twice'])
+  })
+
+  test('the money for a split that was given up is recorded, without its goods', async () => {
+    await pressAndLoseTouch(part)
+    till.cart.getState().clearCart()
+    pay()
+    await checkLeftPushes(till)
+    await expectOneSale({ ...part, payment_items: [] })
+  })
+})
