@@ -3406,6 +3406,14 @@ export type Database = {
         }
         Returns: undefined
       }
+      save_online_sale: {
+        Args: {
+          p_payment: Json
+          p_ticket: Json
+          p_lines: Json
+        }
+        Returns: Json
+      }
       save_ticket_with_items: {
         Args: {
           p_ticket: Json

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { anonymous, signUpOwner, type Account } from '../../test/backend'
+import { anonymous, operator, signUpOwner, type Account } from '../../test/backend'
 
 let owner: Account
 let stranger: Account
@@ -25,6 +25,14 @@ beforeAll(async () => {
   await insert('pos_recipes', { name: 'Syrup' })
   const customer_id = await insert('customers', { first_name: 'Cy' })
   await insert('payments', { reference: randomUUID(), api_source: 'TERMINAL', amount: 1, customer_id })
+  const order = { business_owner_id: owner.userId }
+  const { data: placed } = await operator()
+    .from('menu_order_inquiries')
+    .insert(order)
+    .select('id')
+    .single()
+    .throwOnError()
+  ids.menu_order_inquiries = placed!.id
   await insert('saved_orders', { ticket_name: 'Ada' })
   await insert('saved_order_items', { saved_order_id: ids.saved_orders, total_price: 5 })
   const log = { team_member_id: ids.team_members, clock_in_time: '2026-01-05T08:00:00Z' }
@@ -58,6 +66,11 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
     args: () => ({ p_ticket: { id: randomUUID() }, p_items: [{ id: ids.saved_order_items, note: 'Mine' }] }),
     // Under an id of its own: whoever holds the wanted one cannot keep a ticket from being saved.
     answer: expect.objectContaining({ items: [expect.objectContaining({ note: 'Mine' })] }),
+  },
+  {
+    name: 'save_online_sale',
+    args: () => ({ p_payment: {}, p_ticket: { id: ids.menu_order_inquiries }, p_lines: [] }),
+    code: 'P0002',
   },
   {
     name: 'merge_tickets',

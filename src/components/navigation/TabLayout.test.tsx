@@ -143,6 +143,15 @@ test.each([
   await waitFor(() => expect(getPathname()).toBe(next))
 })
 
+test('Back from a tab that the menu opened leads to the menu, then to the sale screen', () => {
+  const { getPathname } = openRegister()
+  for (const path of ['/menu', '/tickets'] as const) act(() => router.navigate(path))
+  act(() => router.back())
+  expect(getPathname()).toBe('/menu')
+  act(() => router.back())
+  expect(getPathname()).toBe('/')
+})
+
 describe('the PIN pad', () => {
   const pad = () => screen.queryByText('Enter passcode')
 

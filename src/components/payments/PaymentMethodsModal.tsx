@@ -4,15 +4,19 @@ import Animated from 'react-native-reanimated'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { EmptyState } from '@/components/ui/EmptyState'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { slideIn } from '@/components/ui/motion'
+import { Notice } from '@/components/ui/Notice'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { handleBack } from '@/services/domain/app-functions'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 
 import { PickerBody } from './picker/PickerBody'
+import { useTicketClosure } from './picker/useTicketClosure'
 import { headerOf, MAIN_LIST, type PickerView, viewBefore } from './picker/views'
 import { saleOf } from './sale-of'
 import { usePaymentSheet } from './usePaymentSheet'
@@ -44,6 +48,9 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
   const sale = saleOf({ ...given, ...splitSale })
   const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : sale.amount))
   const isPartlyPaid = useSplitPaymentStore((split) => split.results.length > 0)
+  const closure = useTicketClosure(findTicketIdOf(sale.cartItems))
+  // A split that has taken money may be finished: only then is that money recorded.
+  const refusal = isPartlyPaid ? null : closure
 
   const [{ view, from }, setStep] = useState({ view: MAIN_LIST, from: 0 })
   const navigateInPlace = (next: PickerView, direction = 'forward') =>
@@ -69,10 +76,11 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
       titleAlign="left"
       onClose={close}
       onRequestClose={close}
-      showBackButton={!isMain}
+      showBackButton={!isMain && !refusal}
       onBackPress={() => navigateInPlace(viewBefore(view), 'back')}
       headerRightComponent={
-        isMain && (
+        isMain &&
+        !refusal && (
           <Button
             compact
             variant="text"
@@ -83,11 +91,19 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
         )
       }
     >
-      <Animated.View key={view.name} style={[styles.view, from !== 0 && slideIn(from, SLIDE_MS)]}>
+      {refusal && (
+        <EmptyState iconName="alert-circle-outline" title={refusal.title} subtitle={refusal.message} />
+      )}
+      {closure && isPartlyPaid && <Notice tone="danger" text={closure.message} />}
+      {/* Hidden, not unmounted: a mobile payment that is under way may still bring money, which must be recorded. */}
+      <Animated.View
+        key={view.name}
+        style={[styles.view, from !== 0 && slideIn(from, SLIDE_MS), refusal && styles.hidden]}
+      >
         <PickerBody {...{ view, sale, amount, navigateInPlace, onClose }} />
       </Animated.View>
     </CenteredModalSheet>
   )
 }
 
-const styles = StyleSheet.create({ view: { flex: 1 } })
+const styles = StyleSheet.create({ view: { flex: 1 }, hidden: { display: 'none' } })

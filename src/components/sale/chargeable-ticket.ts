@@ -15,10 +15,18 @@ export function findTicketBeforePayment(id: string): Promise<TicketWithItems | n
   return withTimeLimit(reading, PATIENCE_MS, () => null)
 }
 
+/** Null for a ticket that can still be charged. */
+export function findClosureNotice(status: string): { title: string; message: string } | null {
+  if (status === 'completed')
+    return { title: 'Already completed', message: 'This ticket has already been charged.' }
+  return ticketService.isVoidedStatus(status)
+    ? { title: 'Ticket voided', message: 'This ticket has been voided.' }
+    : null
+}
+
 /** Answers whether the ticket is paid or voided, and tells the cashier so. */
 export function refuseIfClosed({ status }: TicketWithItems): boolean {
-  if (status === 'completed') showAlert('Already completed', 'This ticket has already been charged.')
-  else if (ticketService.isVoidedStatus(status)) showAlert('Ticket voided', 'This ticket has been voided.')
-  else return false
-  return true
+  const notice = findClosureNotice(status)
+  if (notice) showAlert(notice.title, notice.message)
+  return notice !== null
 }

@@ -60,6 +60,7 @@ function saveElsewhere(ticket: object, quantities = [2]) {
     item_id: ware.itemId,
     variation_id: ware.variationId,
     quantity,
+    modifiers: [{ option_id: 'onions', name: 'No onions', type: 'modifier' }],
   }))
   return shop.client.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
 }
@@ -92,7 +93,7 @@ test('tickets of other registers are announced and printed, once; those from bef
       'Web - 1 item',
     ]),
   )
-  expect(kitchen.jobs[0]).toMatch(/Patio[^]*2 x Burger \(Large\)(?! \()/)
+  expect(kitchen.jobs[0]).toMatch(/Patio[^]*2 x Burger \(Large\)(?! \()[^]*No onions/)
   expect(notificationState.shown.at(-1)?.data).toMatchObject({ source: 'saved-ticket' })
   expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(own)).toBe(false)
 })

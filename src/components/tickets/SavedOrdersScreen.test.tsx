@@ -3,7 +3,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
-import { hire, type Shop, signInToShop } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import { SavedOrdersScreen } from './SavedOrdersScreen'
 
@@ -50,6 +50,15 @@ test("this location's orders stand under their days, the newest first", async ()
   )
 })
 
+test('a member who may see only their own tickets sees neither the others nor their sum', async () => {
+  const { id } = await workAs('staff')
+  await addOrder({ status: 'completed', total_amount: 110, created_by: id })
+  await addOrder({ status: 'completed', total_amount: 500 })
+  await renderScreen(<SavedOrdersScreen />)
+  await screen.findAllByText(/^TOTAL: \D*110/)
+  expect(screen.getAllByRole('button', { name: /^Receipt #/ })).toHaveLength(1)
+})
+
 test('a completed order shows what its record holds, and no invented tax or payment', async () => {
   await addOrder({ status: 'completed', total_amount: 280, discount_amount: 45 })
   await renderScreen(<SavedOrdersScreen />)
@@ -69,7 +78,7 @@ test('offline the list does not look empty', async () => {
 })
 
 test("a billed order goes into the cart with a manager's PIN only", async () => {
-  const [manager, cashier] = [await hire('manager'), await hire('cashier')]
+  const [manager, cashier] = [await hire('manager'), await workAs('cashier')]
   const id = await addOrder({ bill_print_count: 1 })
   const { cart, router } = await renderScreen(<SavedOrdersScreen />)
   await recall()

@@ -45,7 +45,7 @@ export function SavedOrdersScreen() {
           }}
         />
       )}
-      <PasscodeOverrideModal {...pad} invalidMessage="Enter a valid owner or manager PIN" />
+      <PasscodeOverrideModal {...pad} />
     </Screen>
   )
 }

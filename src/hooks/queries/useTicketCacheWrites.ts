@@ -5,6 +5,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { SplitTicketInput, TicketWithItems } from '@/types/ticket'
 import { reasonOf } from '@/utils/errors'
@@ -103,6 +104,8 @@ function createSplitter() {
     const action = JSON.stringify([input.ticketId, input.moves])
     const newTicketId = unanswered.get(action) ?? randomUUID()
     unanswered.set(action, newTicketId)
+    // Or it would be announced, and printed for the kitchen again, as one that has arrived.
+    useLocalTicketPrintGuardStore.getState().addLocalTicketId(newTicketId)
     const answer = await ticketService.splitTicket({ ...input, newTicketId })
     unanswered.delete(action)
     return answer

@@ -13,6 +13,7 @@ import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-gu
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketStore } from '@/store/useTicketStore'
 import type { Tax } from '@/types/tax'
@@ -86,7 +87,33 @@ describe('completing', () => {
     await screen.findByText('No open tickets')
   })
 
-  test('nor is one whose payment waits on this register', async () => {
+  test.each([
+    { status: 'completed', message: 'This ticket has already been charged.' },
+    { status: 'voided', message: 'This ticket has been voided.' },
+  ])('nor is one that is $status while the payment sheet is open', async ({ status, message }) => {
+    const { changeElsewhere } = await openWindow()
+    await press('Complete Ticket')
+    await screen.findByRole('button', { name: 'Cash' })
+    await changeElsewhere({ status })
+    await screen.findByText(message)
+    expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
+  })
+
+  test('a split that has taken money is warned of that, and can still be finished', async () => {
+    const { cart, changeElsewhere } = await openWindow()
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    act(() => {
+      const split = useSplitPaymentStore.getState()
+      split.startEqual(10_000, 2, { cartItems: cart.getState().items })
+      split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    })
+    await changeElsewhere({ status: 'completed' })
+    await screen.findByText('This ticket has already been charged.')
+    screen.getByRole('button', { name: 'Cash' })
+  })
+
+  test('a ticket whose payment waits on this register is not charged', async () => {
     const { id } = await openWindow()
     jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
     await ticketService.completePaidTicket({ ticketId: id, paymentId: 1, completedBy: null })
@@ -98,7 +125,7 @@ describe('completing', () => {
     const { shop } = await openWindow()
     await failNext(shop.userId, 'GET', 'tickets_with_team_info', 'hang')
     await press('Complete Ticket')
-    await screen.findByText('Split amount', {}, { timeout: 3500 })
+    await expectPaymentSheet()
   })
 
   test("another sale's abandoned split is not charged in the ticket's place", async () => {
@@ -170,6 +197,9 @@ test('a billed ticket is split only with the PIN, and the cart lets go of its ol
   await screen.findByText('1x')
   expect(await shop.read('saved_orders')).toMatchObject([{ total_amount: 5000 }, { total_amount: 5000 }])
   expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
+  // The kitchen has its lines already: the new part is no arrival.
+  const part = (await shop.read('saved_orders')).find((ticket) => ticket.id !== id)
+  expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(String(part?.id))).toBe(true)
 })
 
 test('offline, a ticket is split and both parts are marked as waiting', async () => {

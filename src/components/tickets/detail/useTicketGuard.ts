@@ -6,8 +6,7 @@ import {
   TicketActionOverrideRequiredError,
   type TicketActionRequest,
 } from '@/services/app/ticket-action-guard'
-import type { TicketAction } from '@/services/domain/ticket-service/action-policy'
-import { isPinRefusal } from '@/services/domain/ticket-service/action-policy'
+import { isPinRefusal, type TicketAction } from '@/services/domain/ticket-service/action-policy'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { Ticket } from '@/types/ticket'
@@ -31,8 +30,13 @@ const approve = async (request: TicketActionRequest): Promise<Approval> => ({
   pin: request.pin,
 })
 
+const TEXTS = {
+  noLocation: 'Select a location before using this action.',
+  denied: 'Unable to authorize this action.',
+}
+
 /** Leave for a protected action, with a PIN where the location's policy wants one. `pad` is for the passcode pad. */
-export function useTicketGuard() {
+export function useTicketGuard(texts = TEXTS) {
   const currentLocationId = useCurrentLocation()?.id
   const [question, setQuestion] = useState<Question | null>(null)
   const approval = useRef<Approval | null>(null)
@@ -40,7 +44,7 @@ export function useTicketGuard() {
   const authorize: Authorize = async (action, ticket, pin) => {
     const locationId = ticket.location_id ?? currentLocationId
     if (!locationId) {
-      showAlert('Location Required', 'Select a location before using this action.')
+      showAlert('Location Required', texts.noLocation)
       return null
     }
     // Before the guard, which counts a bill as printed.
@@ -50,7 +54,7 @@ export function useTicketGuard() {
       if (error instanceof TicketActionOverrideRequiredError)
         return new Promise<Approval | null>((answer) => setQuestion({ request, answer }))
       console.error('[TicketsScreen] Ticket action authorization failed:', error)
-      showAlert('Action Denied', reasonOf(error, 'Unable to authorize this action.'))
+      showAlert('Action Denied', reasonOf(error, texts.denied))
       return null
     })
   }

@@ -73,8 +73,7 @@ export async function printForKitchen(
   ticket: TicketWithItems,
   { eventId }: Leave,
 ): Promise<KitchenPrintResult> {
-  const lines = ticket.items.map((line) => ({ ...ticketItemToCartItem(line), modifiers: line.modifiers }))
-  const result = await KitchenAutoPrinter.printForNewTicket(lines, {
+  const result = await KitchenAutoPrinter.printForNewTicket(ticket.items.map(ticketItemToCartItem), {
     ticketId: ticket.id,
     ticketCode: ticket.ticket_code,
     ticketName: ticketName(ticket),

@@ -23,6 +23,7 @@ export const ticketItemToCartItem = (line: TicketLine): KitchenPrintItem => ({
   price: line.price_per_unit,
   totalPrice: line.total_price,
   note: line.note,
+  modifiers: line.modifiers,
   departmentId: line.departmentId,
   departmentName: line.departmentName,
 })

@@ -7,6 +7,8 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { Ticket, TicketStatus } from '@/types/ticket'
 
+import { canAccessTicket } from '../board/rules'
+import { useViewer } from '../board/useViewer'
 import { isDayHeader, processSectionedData } from './day-sections'
 import { orderTitle } from './order-texts'
 
@@ -19,9 +21,10 @@ interface OrderListProps {
 export function OrderList({ query, status, onOpen }: OrderListProps) {
   const money = useCurrencyFormatter()
   const { modalMutedSurface } = usePalette()
+  const viewer = useViewer()
   if (query.isPending) return <Waiting text="Loading orders..." />
 
-  const rows = processSectionedData(query.data ?? [])
+  const rows = processSectionedData(query.data?.filter((order) => canAccessTicket(order, viewer)) ?? [])
   return (
     <QueryList
       query={query}

@@ -4,26 +4,19 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { claimNewOnlineOrder, forgetClaim, isClaimedHere, releaseClaim } from './claims'
 import { buildPrintItemsForOnlineOrder, resolveVariations } from './lines'
 import { fetchOnlineOrder, updateOnlineOrderStatus } from './orders'
-import { createCompletedOnlineOrderPayment, removeOnlineOrderPayment } from './payment'
+import { createCompletedOnlineOrderPayment } from './payment'
 import { hasFailedPayment } from './records'
 import { alreadyClaimed, cancelled, isRefusal, paymentFailed } from './refusals'
-import { findConvertedTicket, ticketCodeOf, writeCompletedTicket } from './ticket'
+import { findConvertedTicket, ticketCodeOf } from './ticket'
 
 type Options = OnlineOrderConversionOptions
 
-const warn = (what: string) => (error: unknown) =>
-  console.warn(`[OnlineOrderService] Failed to ${what} after conversion error`, error)
-
-/** Nothing is undone of an order that has its ticket, or may have. */
-async function undo(orderId: string, ownerId: string, ownsPayment: boolean): Promise<void> {
+/** An order that has its ticket, or may have, is not new again. */
+async function giveBack(orderId: string, ownerId: string): Promise<void> {
   try {
-    if (await findConvertedTicket(orderId, ownerId)) return
-    // In this order: whoever claims the order next would build on the payment that is about to go.
-    if (ownsPayment)
-      await removeOnlineOrderPayment(orderId, ownerId).catch(warn('remove online order payment'))
-    await releaseClaim(orderId)
+    if (!(await findConvertedTicket(orderId, ownerId))) await releaseClaim(orderId)
   } catch (error) {
-    warn('restore online order status')(error)
+    console.warn('[OnlineOrderService] Failed to restore online order status after conversion error', error)
   }
 }
 
@@ -32,30 +25,25 @@ function findObjection(order: OnlineOrder, { isAutomatic }: Options): Error | nu
   return isAutomatic && hasFailedPayment(order) ? paymentFailed() : null
 }
 
-/** Writes payment and ticket, unless the ticket is there. `isResumed`: an earlier try may have left a payment. */
-async function writeSale(order: OnlineOrder, options: Options, isResumed: boolean) {
-  const { businessOwnerId } = options
-  let ownsPayment = isResumed
+/** Writes payment and ticket, unless the ticket is there. */
+async function writeSale(order: OnlineOrder, options: Options) {
+  const { businessOwnerId, createdBy, assignedTo } = options
   try {
     const earlier = await findConvertedTicket(order.id, businessOwnerId)
     if (earlier) return { earlier, lineItems: order.line_items }
     // An operator has marked it as done, and may have rung it up by hand.
     if (options.isAutomatic && order.status === 'FULFILLED') throw alreadyClaimed()
 
-    const sale = {
-      order,
-      lineItems: await resolveVariations(order, businessOwnerId),
-      businessOwnerId,
+    const lineItems = await resolveVariations(order, businessOwnerId)
+    await createCompletedOnlineOrderPayment({
+      ...{ order, lineItems, businessOwnerId, createdBy, assignedTo },
       locationId: options.locationId || order.location_id,
-      teamMemberId: options.createdBy || options.assignedTo || null,
-    }
-    const { paymentId, created } = await createCompletedOnlineOrderPayment(sale)
-    ownsPayment ||= created
-    await writeCompletedTicket(sale, options, paymentId)
-    return { earlier, lineItems: sale.lineItems }
+      teamMemberId: createdBy || assignedTo || null,
+    })
+    return { earlier, lineItems }
   } catch (error) {
     // Without an answer a write may have arrived, or still arrive. The claim then stays, and a repeat finishes.
-    if (isRefusal(error)) await undo(order.id, businessOwnerId, ownsPayment)
+    if (isRefusal(error)) await giveBack(order.id, businessOwnerId)
     throw error
   }
 }
@@ -65,14 +53,14 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
   const isResumed = isClaimedHere(order)
   const objection = findObjection(order, options)
   if (objection) {
-    if (isResumed) await undo(order.id, options.businessOwnerId, true)
+    if (isResumed) await giveBack(order.id, options.businessOwnerId)
     forgetClaim(order.id)
     throw objection
   }
   const needsClaim = !isResumed && (options.isAutomatic || held.status === 'NEW' || order.status === 'NEW')
   if (needsClaim && !(await claimNewOnlineOrder(order.id))) throw alreadyClaimed()
 
-  const { earlier, lineItems } = await writeSale(order, options, isResumed)
+  const { earlier, lineItems } = await writeSale(order, options)
   await updateOnlineOrderStatus(order.id, 'FULFILLED')
   const printItems = await buildPrintItemsForOnlineOrder({ ...order, line_items: lineItems })
   forgetClaim(order.id)

@@ -69,12 +69,15 @@ export async function buildPrintItemsForOnlineOrder(order: OnlineOrder): Promise
   }))
 }
 
-/** What the line of a payment and the line of a ticket have in common. */
-export const lineColumnsOf = (line: OnlineOrderLineItem, locationId: string | null) => ({
+/** For the payment and for the ticket: each takes the columns that it has. */
+export const toSaleLine = (line: OnlineOrderLineItem, locationId: string | null, now: string) => ({
   item_id: line.itemId,
   variation_id: line.variationId,
   quantity: line.quantity,
   price_per_unit: line.unitPrice,
   total_price: line.totalPrice,
   location_id: locationId,
+  is_new: true,
+  status: 'completed',
+  created_at: now,
 })

@@ -2,6 +2,7 @@ import { setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
+import { signUpOwner } from '@test/backend'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { readStock } from '@test/soda'
 
@@ -22,12 +23,19 @@ async function anOrder(over: Parameters<typeof placeOnlineOrder>[2] = {}) {
 const convert = (order: OnlineOrder, options: Partial<OnlineOrderConversionOptions> = {}) =>
   service.convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId, ...options })
 
+/** A service with a memory of its own, on the same connection. */
+function anotherRegister() {
+  let elsewhere = service
+  jest.doMock('@/services/platform/supabase', () => ({ supabase }))
+  jest.isolateModules(() => void (elsewhere = jest.requireActual('.').onlineOrderService))
+  return elsewhere
+}
+
 const NOTHING = { tickets: [], payments: [] }
 const ONE_SALE = { status: 'FULFILLED', tickets: [{ items: [{}] }], payments: [{ items: [{}] }] }
 
 const CLAIM = /PATCH .*"ACKNOWLEDGED"/
-const PAYMENT = /sync_offline_payment/
-const TICKET = /save_ticket_with_items/
+const SALE = /save_online_sale/
 const FULFIL = /PATCH .*"FULFILLED"/
 
 describe('the list', () => {
@@ -189,15 +197,23 @@ describe('a conversion', () => {
 
   test('on two registers at once, without a claim, leaves one sale', async () => {
     const order = await anOrder({ status: 'ACKNOWLEDGED' })
-    let elsewhere = service
-    // A service with a memory of its own, on the same connection.
-    jest.doMock('@/services/platform/supabase', () => ({ supabase }))
-    jest.isolateModules(() => void (elsewhere = jest.requireActual('.').onlineOrderService))
     await Promise.all([
       convert(order),
-      elsewhere.convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId }),
+      anotherRegister().convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId }),
     ])
     expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test("names the owner's payment that has the order's reference, and books no second", async () => {
+    const order = await anOrder()
+    const reference = `R-${order.id}`
+    await payOnline(order.id, { reference })
+    const p_payment = { client_txn_id: randomUUID(), reference, amount: 1900, response_order_id: order.id }
+    await supabase.rpc('sync_offline_payment', { p_payment }).throwOnError()
+    await convert(order)
+    const { tickets, payments } = await readOnlineSale(order.id)
+    expect(payments).toMatchObject([{ amount: 1900 }])
+    expect(tickets[0]?.notes).toContain(`payment ID: ${payments[0]?.id}`)
   })
 
   test('of an order whose payment has failed is left to the staff', async () => {
@@ -215,28 +231,46 @@ describe('a conversion', () => {
 })
 
 describe('a conversion that fails', () => {
-  test.each([PAYMENT, TICKET])('is undone when %s is refused', async (step) => {
+  test('leaves the order new when its sale is refused', async () => {
     const order = await anOrder()
-    spoilNext(step, 'refused')
+    spoilNext(SALE, 'refused')
     await expect(convert(order)).rejects.toThrow('Refused')
     expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: 'NEW' })
   })
 
-  test('leaves a payment that was there before, and does not bring back a cancelled order', async () => {
+  test('leaves no payment when the database refuses the ticket', async () => {
     const order = await anOrder()
-    const sale = { order, lineItems: [], businessOwnerId: shop.userId, locationId: null, teamMemberId: null }
-    await service.createCompletedOnlineOrderPayment(sale)
-    spoilNext(TICKET, 'refused', () => service.updateOnlineOrderStatus(order.id, 'CANCELLED'))
+    const stranger = await signUpOwner()
+    await stranger.client.from('saved_orders').insert({ id: order.id }).throwOnError()
+    await expect(convert(order)).rejects.toThrow('Ticket belongs to another account')
+    expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: 'NEW' })
+  })
+
+  test('takes nothing from the sale that another register has made meanwhile', async () => {
+    const order = await anOrder()
+    const options = { businessOwnerId: shop.userId }
+    spoilNext(SALE, 'refused', () =>
+      anotherRegister().convertOnlineOrderToTicket({ ...order, status: 'ACKNOWLEDGED' }, options),
+    )
     await expect(convert(order)).rejects.toThrow('Refused')
-    expect(await readOnlineSale(order.id)).toMatchObject({ status: 'CANCELLED', tickets: [], payments: [{}] })
+    expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test('books nothing for an order that is cancelled at the last moment, and does not bring it back', async () => {
+    const order = await anOrder()
+    const send = globalThis.fetch
+    jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+      if (SALE.test(String(url))) await service.updateOnlineOrderStatus(order.id, 'CANCELLED')
+      return send(url, request)
+    })
+    await expect(convert(order)).rejects.toThrow('Online order was cancelled.')
+    expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: 'CANCELLED' })
   })
 
   test.each([
     [CLAIM, 'unanswered'],
-    [PAYMENT, 'lost'],
-    [PAYMENT, 'unanswered'],
-    [TICKET, 'lost'],
-    [TICKET, 'unanswered'],
+    [SALE, 'lost'],
+    [SALE, 'unanswered'],
     [FULFIL, 'refused'],
     [FULFIL, 'unanswered'],
   ] as const)('at %s, %s, is finished by a repeat and still to be printed', async (step, fate) => {
@@ -251,10 +285,10 @@ describe('a conversion that fails', () => {
   })
 
   test.each(['CANCELLED', 'FULFILLED'] as const)(
-    'is taken back once an operator has set %s',
+    'is given up once an operator has set %s',
     async (status) => {
       const order = await anOrder()
-      spoilNext(TICKET, 'lost')
+      spoilNext(SALE, 'lost')
       await expect(convert(order, { isAutomatic: true })).rejects.toThrow()
       await service.updateOnlineOrderStatus(order.id, status)
       await expect(convert(order, { isAutomatic: true })).rejects.toThrow()

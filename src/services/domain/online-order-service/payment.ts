@@ -1,18 +1,9 @@
 import { supabase } from '@/services/platform/supabase'
-import type { OnlineOrder, OnlineOrderLineItem } from '@/types/online-order'
+import type { OnlineOrder } from '@/types/online-order'
 
-import { lineColumnsOf } from './lines'
-
-// The payment of an order has the order's id as its `client_txn_id`, under which the backend stores a sale once.
-
-export interface OnlineSale {
-  order: OnlineOrder
-  /** With their variations resolved. */
-  lineItems: OnlineOrderLineItem[]
-  businessOwnerId: string
-  locationId: string | null
-  teamMemberId: string | null
-}
+import { toSaleLine } from './lines'
+import type { OnlineSale } from './records'
+import { toTicketRow } from './ticket'
 
 const KNOWN_METHODS = new Map([
   ['mobile_money', { payment_method: 'mobile', api_source: 'ONLINE_MENU_MOBILE' }],
@@ -59,45 +50,24 @@ const toPaymentRow = ({ order, businessOwnerId, locationId, teamMemberId }: Onli
   updated_at: now,
 })
 
-interface StoredPayment {
-  id: number
+interface OnlineOrderPaymentResult {
+  paymentId: number
   reference: string
+  /** False when the order had a payment, or the owner one with its reference. */
+  created: boolean
 }
 
-/** The order's own, else the one with its reference. */
-async function findPayment({ order, businessOwnerId }: OnlineSale): Promise<StoredPayment | null> {
-  const findBy = (column: object) =>
-    supabase
-      .from('payments')
-      .select('id, reference')
-      .match({ user_id: businessOwnerId, ...column })
-      .maybeSingle()
-      .throwOnError()
-  const [own, same] = await Promise.all([
-    findBy({ client_txn_id: order.id }),
-    findBy({ reference: referenceOf(order) }),
-  ])
-  return own.data ?? same.data
-}
-
-/** Payment and lines are one transaction. No stock moves. */
-export async function createCompletedOnlineOrderPayment(sale: OnlineSale) {
-  const earlier = await findPayment(sale)
-  if (earlier) return { paymentId: earlier.id, reference: earlier.reference, created: false }
-
+/** The payment and its completed ticket are one transaction, which is safe to repeat. No stock moves. */
+export async function createCompletedOnlineOrderPayment(sale: OnlineSale): Promise<OnlineOrderPaymentResult> {
   const now = new Date().toISOString()
-  const p_items = sale.lineItems
-    .filter(({ itemId, variationId }) => itemId && variationId)
-    .map((line) => ({ ...lineColumnsOf(line, sale.locationId), created_at: now }))
   const { data } = await supabase
-    .rpc('sync_offline_payment', { p_payment: toPaymentRow(sale, now), p_items })
+    .rpc('save_online_sale', {
+      p_payment: toPaymentRow(sale, now),
+      p_ticket: toTicketRow(sale, now),
+      p_lines: sale.lineItems.map((line) => toSaleLine(line, sale.locationId, now)),
+    })
     .throwOnError()
-  const answer = data as { payment?: StoredPayment; created: boolean } | null
-  if (!answer?.payment?.id) throw new Error('Online order payment was not created.')
-  return { paymentId: answer.payment.id, reference: answer.payment.reference, created: answer.created }
-}
-
-/** Its lines go with it. */
-export async function removeOnlineOrderPayment(orderId: string, ownerId: string): Promise<void> {
-  await supabase.from('payments').delete().match({ user_id: ownerId, client_txn_id: orderId }).throwOnError()
+  const answer = data as OnlineOrderPaymentResult | null
+  if (!answer?.paymentId) throw new Error('Online order payment was not created.')
+  return answer
 }

@@ -1,6 +1,7 @@
 import type { Database } from '@/types/database'
 import type {
   OnlineOrder,
+  OnlineOrderConversionOptions,
   OnlineOrderLineItem,
   OnlineOrderPayment,
   OnlineOrderStatus,
@@ -10,6 +11,15 @@ import { DEFAULT_CURRENCY_CODE } from '@/utils/money'
 type Tables = Database['public']['Tables']
 type OrderRow = Tables['menu_order_inquiries']['Row']
 type PaymentRow = Pick<Tables['menu_order_payments']['Row'], keyof OnlineOrderPayment>
+
+export interface OnlineSale extends Pick<OnlineOrderConversionOptions, 'createdBy' | 'assignedTo'> {
+  order: OnlineOrder
+  /** With their variations resolved. */
+  lineItems: OnlineOrderLineItem[]
+  businessOwnerId: string
+  locationId: string | null
+  teamMemberId: string | null
+}
 
 const textOf = (value: unknown): string | null => (value ? String(value) : null)
 

@@ -1,9 +1,7 @@
 import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
 import { supabase } from '@/services/platform/supabase'
-import type { OnlineOrderConversionOptions } from '@/types/online-order'
 
-import { lineColumnsOf } from './lines'
-import type { OnlineSale } from './payment'
+import type { OnlineSale } from './records'
 
 // The ticket of an order has the order's id: however many registers convert it, they write the same ticket.
 
@@ -19,36 +17,25 @@ export async function findConvertedTicket(orderId: string, ownerId: string) {
   return data && { ticketId: data.id, ticketCode: data.ticket_code }
 }
 
-/** Ticket and lines are one transaction. */
-export async function writeCompletedTicket(
-  { order, lineItems, businessOwnerId, locationId, teamMemberId }: OnlineSale,
-  { createdBy, assignedTo }: OnlineOrderConversionOptions,
-  paymentId: number,
-): Promise<void> {
-  const now = new Date().toISOString()
-  const notes = [order.customer_notes, `Online order ${order.id}`, `Completed with payment ID: ${paymentId}`]
-  const p_ticket = {
-    id: order.id,
-    user_id: businessOwnerId,
-    status: 'completed',
-    notes: notes.filter(Boolean).join('\n'),
-    total_amount: order.total_amount,
-    discount_amount: 0,
-    ticket_name: `Online ${order.customer_name}`,
-    ticket_code: ticketCodeOf(order.id),
-    ticket_source: 'online',
-    assigned_to: assignedTo || createdBy || null,
-    created_by: createdBy || null,
-    completed_by: teamMemberId,
-    completed_at: now,
-    created_at: now,
-    updated_at: now,
-    location_id: locationId,
-  }
-  const p_items = lineItems.map((line) => ({
-    ...lineColumnsOf(line, locationId),
-    is_new: true,
-    status: 'completed',
-  }))
-  await supabase.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
-}
+/** The backend adds the number of the payment to its notes. */
+export const toTicketRow = (
+  { order, businessOwnerId, locationId, teamMemberId, createdBy, assignedTo }: OnlineSale,
+  now: string,
+) => ({
+  id: order.id,
+  user_id: businessOwnerId,
+  status: 'completed',
+  notes: [order.customer_notes, `Online order ${order.id}`].filter(Boolean).join('\n'),
+  total_amount: order.total_amount,
+  discount_amount: 0,
+  ticket_name: `Online ${order.customer_name}`,
+  ticket_code: ticketCodeOf(order.id),
+  ticket_source: 'online',
+  assigned_to: assignedTo || createdBy || null,
+  created_by: createdBy || null,
+  completed_by: teamMemberId,
+  completed_at: now,
+  created_at: now,
+  updated_at: now,
+  location_id: locationId,
+})

@@ -1,0 +1,15 @@
+import { ticketService } from '@/services/domain/ticket-service'
+import { followChanges } from '@/services/platform/change-feed'
+
+/** Tells the status of one ticket as soon as it may have changed. Gives the function that ends this. */
+export const followTicketStatus = (id: string, onStatus: (status: string) => void) =>
+  followChanges({
+    name: `pos-ticket-status-${id}`,
+    tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `id=eq.${id}` }],
+    collectMs: 0,
+    async onBurst({ changes }) {
+      // Without a change, the feed has only just become live.
+      const ticket = changes.at(-1)?.new ?? (await ticketService.findLatestTicket(id))
+      if (ticket && 'status' in ticket) onStatus(String(ticket.status))
+    },
+  })
