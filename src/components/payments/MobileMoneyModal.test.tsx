@@ -43,6 +43,7 @@ test("the customer's phone is asked, the sale recorded and handed over, and its 
     title: 'Payment Initiated',
     message: expect.stringContaining('(254712345678)'),
   })
+  await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
   const [sale] = await shop.read('payments')
   expect(sale).toMatchObject({ amount: 1500, payment_method: 'Airtel Kenya', customer_id: customerId })
   expect(handedOver(router)).toMatchObject({
@@ -57,7 +58,7 @@ test("the customer's phone is asked, the sale recorded and handed over, and its 
 })
 
 test('what cannot be paid is refused, records nothing and can be tried again', async () => {
-  const { rerender } = await renderScreen(<MobileMoneyScreen />, { params: { provider: 'tigo' } })
+  const { rerender } = await renderScreen(<MobileMoneyModal amount={1500} provider="tigo" />)
   await initiate('0712345678')
   expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Invalid payment provider' })
   expect(gateway.sent('pay')).toEqual([])
@@ -82,10 +83,10 @@ test('what cannot be paid is refused, records nothing and can be tried again', a
 test('during a split the push pays the part, once it is confirmed, and is no sale of its own', async () => {
   const { router } = await renderScreen(<MobileMoneyScreen />)
   act(() => useSplitPaymentStore.getState().startEqual(3000, 2, {}))
-  gateway.answers.status = resultOf('0')
   await initiate('0712345678')
   await answerAlert()
   expect(router.replace).not.toHaveBeenCalled()
+  gateway.answers.status = resultOf('0')
   await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '1500', pending: 'split' }))
   expect(await shop.read('payments')).toEqual([])
   act(() => useSplitPaymentStore.getState().reset())

@@ -4,52 +4,37 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 
 import { Button } from '@/components/ui/Button'
-import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { TextField } from '@/components/ui/form/TextField'
 import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
 import { Page } from '@/components/ui/screen/Screen'
-import { useCustomer } from '@/hooks/queries/useCustomers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { useIsOnline } from '@/hooks/useIsOnline'
-import { usePOSCart } from '@/hooks/usePOSCart'
-import { handleBack } from '@/services/domain/app-functions'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 
 import { type KenyanPaymentProps, useKenyanPayment } from './mobile/useKenyanPayment'
+import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
 import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
+import { saleOf } from './sale-of'
+import { usePayingCustomer } from './usePayingCustomer'
 import { usePaymentSheet } from './usePaymentSheet'
 
-interface MobileMoneyModalProps extends PaymentContext, Pick<KenyanPaymentProps, 'onSuccess'> {
+interface MobileMoneyModalProps
+  extends PaymentContext, PaymentSheetProps, Pick<KenyanPaymentProps, 'onSuccess'> {
   /** "airtel" or "mpesa". */
   provider?: string
-  visible?: boolean
-  /** Without the sheet's frame. */
-  contentOnly?: boolean
-  onClose?: () => void
-  onBack?: () => void
 }
 
 /** Asks a Kenyan customer's phone for the payment. */
-export function MobileMoneyModal({ visible = true, contentOnly, onBack, ...props }: MobileMoneyModalProps) {
+export function MobileMoneyModal({ provider = 'airtel', ...props }: MobileMoneyModalProps) {
   const formatMoney = useCurrencyFormatter()
-  const { amount = 0, provider = 'airtel', onClose = handleBack } = props
-  if (contentOnly) return visible && <MobileMoneyForm {...props} />
+  const title = `${formatMoney(props.amount ?? 0)} - ${kenyanProviderName(provider)}`
   return (
-    <CenteredModalSheet
-      visible={visible}
-      title={`${formatMoney(amount)} - ${kenyanProviderName(provider)}`}
-      onClose={onClose}
-      showBackButton={Boolean(onBack)}
-      onBackPress={onBack}
-      size="compact"
-      fitsContent
-    >
-      <MobileMoneyForm {...props} />
-    </CenteredModalSheet>
+    <PaymentSheet {...props} title={title} size="compact">
+      <MobileMoneyForm {...props} provider={provider} />
+    </PaymentSheet>
   )
 }
 
@@ -62,23 +47,22 @@ function MobileMoneyRoute({ sale }: PaymentRouteProps) {
   return <MobileMoneyModal {...sale} amount={amount} provider={provider} />
 }
 
-function MobileMoneyForm({ provider = 'airtel', onClose, ...sale }: MobileMoneyModalProps) {
-  const { amount = 0, cartItems = [], customerId } = sale
+function MobileMoneyForm({
+  provider,
+  onClose,
+  onSuccess,
+  ...context
+}: MobileMoneyModalProps & { provider: string }) {
   usePaymentSheet({
     name: 'MobileMoneyModal',
     onClose,
     opened: ['open_mobile_money_modal', { provider }],
     closed: 'close_mobile_money_modal',
   })
-  const inCart = usePOSCart(({ selectedCustomer }) =>
-    selectedCustomer?.id === customerId ? selectedCustomer : null,
-  )
-  const { data: loaded } = useCustomer(inCart ? null : customerId, useIsOnline())
-  const customer = inCart ?? loaded
-  const customerName = `${customer?.first_name ?? ''} ${customer?.last_name ?? ''}`.trim()
+  const { name: customerName, phone: customerPhone } = usePayingCustomer(context.customerId)
   const [typed, setTyped] = useState<string>()
-  const phone = typed ?? customer?.phone_number ?? ''
-  const { initiate, isBusy } = useKenyanPayment({ ...sale, amount, cartItems, provider, customerName })
+  const phone = typed ?? customerPhone
+  const { initiate, isBusy } = useKenyanPayment({ ...saleOf(context), provider, customerName, onSuccess })
   const color = provider === 'airtel' ? '#FF0000' : '#00A859'
 
   return (
@@ -104,7 +88,7 @@ function MobileMoneyForm({ provider = 'airtel', onClose, ...sale }: MobileMoneyM
         value={phone}
         onChangeText={setTyped}
       />
-      {customer && (
+      {customerName !== '' && (
         <Row gap="sm">
           <Icon name="person-outline" tone="muted" />
           <Label fill>{customerName}</Label>

@@ -2,14 +2,12 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { followLeftPushes } from '@/services/app/checkout/snippe-push/follow-pushes'
+import { followLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
 import { performanceFeatures } from '@/services/app/performance-features'
 import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
 import { createCart } from '@/services/domain/cart/cart-store'
-import { taxRulesOf } from '@/services/domain/cart/cart-totals'
-import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
+import { followTaxes } from '@/services/domain/cart/follow-taxes'
 import { showAlert } from '@/services/platform/device/alert'
-import { appEvents } from '@/services/platform/events'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -43,21 +41,7 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
   }, [cart, userId])
 
   useEffect(() => {
-    if (!userId || !locationId) return
-    let latest: object | null = null
-    const load = () => {
-      const own = (latest = {})
-      Promise.all([getTaxes(), getTaxItems()]).then(
-        ([taxes, links]) => own === latest && cart.getState().setTaxRules(taxRulesOf(taxes, links)),
-        (error) => console.error('[POSCartProvider] Failed to load taxes:', error),
-      )
-    }
-    load()
-    const stop = appEvents.on('TAXES_CHANGED', load)
-    return () => {
-      latest = null
-      stop()
-    }
+    if (userId && locationId) return followTaxes(cart)
   }, [cart, userId, locationId])
 
   const recovered = useRef('')

@@ -21,6 +21,8 @@ export interface PaymentSuccessParams {
   change?: string
   /** The cashier's, of a payment that is still to be recorded. */
   note?: string
+  /** Of the push that has paid this part of a split. */
+  pushReference?: string
   snippePaymentReference?: string
   snippeSessionReference?: string
   snippeCheckoutUrl?: string

@@ -7,8 +7,8 @@ import type { PaymentContext } from '@/types/cart'
 import { withTimeLimit } from '@/utils/time'
 
 import { ticketOfPayment } from './paid-ticket'
-import { markPushesSurplus } from './snippe-push/kept-pushes'
-import { findSaleId } from './snippe-push/sale-id'
+import { markPushesSurplus } from './pushes/kept-pushes'
+import { findSaleId } from './pushes/sale-id'
 
 /** How long a cashier waits for the backend, once the sale is safe on this device. */
 const PATIENCE_MS = 1400

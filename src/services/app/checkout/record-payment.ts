@@ -88,9 +88,9 @@ async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: Ha
 
 /** Null while other parts are due. */
 async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale | null> {
-  const { paymentType, paymentMethod, note, snippePaymentReference } = handedOver
+  const { paymentType, paymentMethod, note, pushReference } = handedOver
   // A push has committed its part as soon as it was paid.
-  const clientTxnId = snippePaymentReference ? clientTxnIdOf(snippePaymentReference) : handedOver.clientTxnId
+  const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
   await assertPartAllowed({ ...handedOver, clientTxnId })
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({

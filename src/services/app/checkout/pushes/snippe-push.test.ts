@@ -246,7 +246,7 @@ test('the next customer with the same goods gets a push of their own', async () 
   await press(pay, { phone: '255754000111' })
   ringUp()
   await checkLeftPushes(till)
-  expect(await readSales()).toHaveLength(2)
+  await until(async () => (await readSales()).length === 2)
   expect(lines()).toHaveLength(1)
 })
 

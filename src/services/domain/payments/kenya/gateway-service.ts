@@ -1,8 +1,7 @@
-import { sha512 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
-
 import { settings } from '@/constants/settings'
+import { sha512Hex } from '@/services/platform/device/cipher'
 import { messageOf } from '@/utils/errors'
+import { parseJsonRecord } from '@/utils/json'
 
 import { fetchFromGateway, postToGateway } from '../gateway-fetch'
 import { GatewaySession } from './gateway-session'
@@ -52,7 +51,7 @@ export class MobileMoneyGatewayService extends GatewaySession {
   ): Promise<string> {
     if (!this.apiKey) throw new Error('API key not available for signature generation')
     const signed = [serviceId, clientId, phoneNumber, referenceNumber, amount, this.apiKey].join('')
-    return bytesToHex(sha512(utf8ToBytes(signed)))
+    return sha512Hex(signed)
   }
 
   initiateAirtelCollection(
@@ -114,7 +113,11 @@ export class MobileMoneyGatewayService extends GatewaySession {
     try {
       const url = `${this.config.baseUrl}/status/${encodeURIComponent(reference)}`
       const { ok, status, text } = await fetchFromGateway(url, { headers: await this.bearer() })
-      return { success: ok, data: parse(text), statusCode: status }
+      return {
+        success: ok,
+        data: ok ? parse(text) : (parseJsonRecord(text) ?? undefined),
+        statusCode: status,
+      }
     } catch (error) {
       console.error('[MobileMoneyGateway] Status check error:', error)
       return { success: false, error: messageOf(error, 'Status check failed') }

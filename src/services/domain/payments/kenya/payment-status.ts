@@ -4,6 +4,7 @@ import type { Json } from '@/types/database'
 
 import { toResponseCode } from '../payment-record'
 import { changeOnBackend, type PaymentRow, requireOwner } from '../stored-payments'
+import { matchStockToResult } from './failed-sale-stock'
 import { type CallbackResult, isKenyanGatewayConfigured, mobileMoneyGatewayService } from './gateway-service'
 
 const tag = '[MobileMoneyWebhook]'
@@ -39,7 +40,7 @@ export async function updateMobileMoneyPaymentStatus(
 }
 
 /** What a payment is known by. The gateway's own reference comes with its first answer, if at all. */
-export type KnownPayment = Pick<PaymentRow, 'reference' | 'provider_reference' | 'amount'>
+type KnownPayment = Pick<PaymentRow, 'reference' | 'provider_reference' | 'amount'>
 
 /** An answer without a result, or about another payment or amount, is no word on this one. */
 function isResultOf(payment: KnownPayment, result: CallbackResult): boolean {
@@ -50,23 +51,31 @@ function isResultOf(payment: KnownPayment, result: CallbackResult): boolean {
   return isNamed && resultCode !== '' && (amount === 0 || Math.abs(amount - payment.amount) < 0.01)
 }
 
-/** The gateway's word on a payment; null while it has none. */
-export async function askForResult(payment: KnownPayment) {
-  const { success, data } = await mobileMoneyGatewayService.checkPaymentStatus(payment.reference)
+/** The gateway's word on a payment; null while it has none. Throws when it cannot be asked. */
+export async function readPaymentResult(payment: KnownPayment) {
+  const { success, data, error, statusCode } = await mobileMoneyGatewayService.checkPaymentStatus(
+    payment.reference,
+  )
+  if (!success && statusCode !== 404 && statusCode !== 400) throw new Error(error ?? 'Status check failed')
   if (!success || !data) return null
   const result = mobileMoneyGatewayService.processCallback(data)
   return isResultOf(payment, result) ? { ...result, data } : null
 }
 
-const settle = ({ id }: PaymentRow, result: CallbackResult, payload: unknown) =>
-  updateMobileMoneyPaymentStatus(
-    id,
+type Outcome = Omit<CallbackResult, 'amount' | 'accountNumber'>
+
+/** The stock first: when that fails, the payment is still pending and is asked about again. */
+async function settle(payment: PaymentRow, result: Outcome, payload?: unknown): Promise<boolean> {
+  await matchStockToResult(payment, result.isSuccess)
+  return updateMobileMoneyPaymentStatus(
+    payment.id,
     result.isSuccess ? 'success' : 'failed',
     result.resultCode,
     result.resultDescription,
     result.externalReference,
     payload,
   )
+}
 
 const gatewayPayments = () => supabase.from('payments').select().eq('api_source', 'MOBILE_MONEY_GATEWAY')
 
@@ -103,14 +112,12 @@ export async function manuallyProcessCallback(
       console.warn(`${tag} Payment not found:`, reference)
       return false
     }
-    const status = resultCode === '0' || resultCode === '00' ? 'success' : 'failed'
-    return await updateMobileMoneyPaymentStatus(
-      payment.id,
-      status,
+    return await settle(payment, {
+      isSuccess: resultCode === '0' || resultCode === '00',
       resultCode,
-      description,
-      providerReference,
-    )
+      resultDescription: description,
+      externalReference: providerReference ?? '',
+    })
   } catch (error) {
     console.error(`${tag} Manual processing error:`, error)
     return false
@@ -123,25 +130,21 @@ export interface PollResult {
   message: string
 }
 
-const TIMED_OUT: PollResult = {
+export const TIMED_OUT: PollResult = {
   success: false,
   status: 'timeout',
   message: 'Payment status check timed out. Please check manually.',
 }
 
-/** Asks until there is a result. A check that hangs does not hold up the next. */
-export function pollForResult(
-  check: () => Promise<CallbackResult | null>,
-  checks = 12,
-  intervalMs = 5000,
-): Promise<PollResult> {
+/** Follows a recorded payment until the gateway has a result for it. A check that hangs does not hold up the next. */
+export function pollPaymentStatus(reference: string, checks = 12, intervalMs = 5000): Promise<PollResult> {
   return new Promise((resolve) => {
     let count = 0
     const timer = setInterval(async () => {
       const isLast = ++count >= checks
       if (isLast) clearInterval(timer)
       try {
-        const result = await check()
+        const result = await takePaymentResult(reference)
         if (result) {
           clearInterval(timer)
           const { isSuccess: success, resultDescription: message } = result
@@ -157,15 +160,15 @@ export function pollForResult(
 
 /** The result, once the payment carries it. */
 async function takeResult(payment: PaymentRow | null): Promise<CallbackResult | null> {
-  const result = payment && (await askForResult(payment))
+  const result = payment && (await readPaymentResult(payment).catch(() => null))
   if (!payment || !result) return null
   if (!(await settle(payment, result, result.data))) throw new Error('The status could not be stored')
   return result
 }
 
-/** Follows a recorded payment until the gateway has a result for it. */
-export const pollPaymentStatus = (reference: string, checks?: number, intervalMs?: number) =>
-  pollForResult(async () => takeResult(await findPayment('reference', reference)), checks, intervalMs)
+/** Asks once about a recorded payment. Null while there is no result, or the backend does not have the payment. */
+export const takePaymentResult = async (reference: string) =>
+  takeResult(await findPayment('reference', reference))
 
 /** The ten newest. */
 export async function getPendingMobileMoneyPayments(userId: string): Promise<PaymentRow[]> {

@@ -14,9 +14,19 @@ export interface MobileMoneySale extends SaleDetails {
   /** The gateway's own reference. */
   orderId: string
   providerMetadata?: object
+  /** The gateway has confirmed it already. */
+  isPaid?: boolean
 }
 
-/** Before the customer has confirmed: the gateway's result changes the status. */
+const AWAITED = {
+  callback_status: 'pending',
+  payment_status: 'pending',
+  response_desc: 'Payment initiated - awaiting confirmation',
+  status_reason: 'Awaiting customer confirmation on mobile device',
+}
+const PAID = { callback_status: 'Success', payment_status: 'completed' }
+
+/** Mostly before the customer has confirmed: the gateway's result changes the status. */
 export function recordMobileMoneyPayment(sale: MobileMoneySale): Promise<RecordedPayment> {
   const { amount, provider, phoneNumber, reference, orderId } = sale
   return makeSale({
@@ -32,12 +42,9 @@ export function recordMobileMoneyPayment(sale: MobileMoneySale): Promise<Recorde
       callback: 'pending',
       hash: bytesToHex(md5(utf8ToBytes(`${reference}-${amount}-${phoneNumber}`))),
       mobile_no: phoneNumber,
-      callback_status: 'pending',
-      payment_status: 'pending',
+      ...(sale.isPaid ? PAID : AWAITED),
       response_order_id: orderId,
       provider_reference: orderId,
-      response_desc: 'Payment initiated - awaiting confirmation',
-      status_reason: 'Awaiting customer confirmation on mobile device',
       provider_metadata: sale.providerMetadata,
     },
   })

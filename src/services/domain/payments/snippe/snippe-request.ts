@@ -7,7 +7,8 @@ type Json = Record<string, unknown>
 
 export const MAX_IDEMPOTENCY_KEY = 30
 
-const RETRYABLE = [429, 500, 503]
+const BUSY = [429, 503]
+const RETRYABLE = [...BUSY, 500]
 /** Said by a proxy that has had no answer. */
 const UNANSWERED = [502, 504]
 const RETRIES = 2
@@ -33,7 +34,15 @@ export function parseSnippeError(answer: Json | null, httpStatus: number): strin
 }
 
 /** The gateway itself has said no. After any other failure it may have done what it was asked. */
-export class SnippeRefusal extends Error {}
+export class SnippeRefusal extends Error {
+  constructor(
+    message: string,
+    /** It has not looked at the request. */
+    readonly isBusy: boolean,
+  ) {
+    super(message)
+  }
+}
 
 /** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
 export async function fetchSnippeJson(url: string, request: RequestInit, wait = pause): Promise<Json | null> {
@@ -43,7 +52,7 @@ export async function fetchSnippeJson(url: string, request: RequestInit, wait = 
     if (ok) return answer
     if (UNANSWERED.includes(status)) throw new Error(parseSnippeError(answer, status))
     if (attempt === RETRIES || !RETRYABLE.includes(status))
-      throw new SnippeRefusal(parseSnippeError(answer, status))
+      throw new SnippeRefusal(parseSnippeError(answer, status), BUSY.includes(status))
     await wait(FIRST_RETRY_MS * 2 ** attempt)
   }
 }

@@ -1,9 +1,11 @@
 import { mayBeOnline } from '@/services/platform/online'
 import { messageOf } from '@/utils/errors'
 
-import { forgetPush, isAccepted, listPushes, type SnippePush } from './kept-pushes'
+import { checkPendingSale } from './kenyan-push'
+import { forgetPush, hasReference, listPushes, type Push } from './kept-pushes'
 import { settlePaidPush, type Till, waitingSheets } from './paid-push'
-import { isRefusal, POLL_EVERY_MS, readStatus } from './push-status'
+import { ageOf, POLL_EVERY_MS, readStatus } from './push-status'
+import { askForReference } from './snippe-push'
 
 const MINUTE_MS = 60_000
 /** An older push is hardly ever paid, and is asked about once in `SELDOM` rounds. */
@@ -11,13 +13,14 @@ const LIKELY_FOR_MS = 10 * MINUTE_MS
 const SELDOM = 60
 const GIVE_UP_AFTER_MS = 24 * 60 * MINUTE_MS
 
-const ageOf = ({ sentAt }: SnippePush) => Date.now() - sentAt
-
-async function check(push: SnippePush, till: Till): Promise<void> {
-  const status = isAccepted(push) ? await readStatus(push) : 'unknown'
+async function check(kept: Push, till: Till): Promise<void> {
+  if (kept.gateway === 'kenya' && kept.isRecorded) return checkPendingSale(kept, till)
+  const push = kept.gateway === 'snippe' && !hasReference(kept) ? await askForReference(kept, till) : kept
+  if (!push || !hasReference(push)) return
+  const status = await readStatus(push)
   if (waitingSheets.has(push.key)) return
-  if (isAccepted(push) && status === 'completed') await settlePaidPush(push, till)
-  else if (isRefusal(status) || ageOf(push) > GIVE_UP_AFTER_MS) forgetPush(push)
+  if (status === 'paid') await settlePaidPush(push, till)
+  else if (status !== 'open') forgetPush(push)
 }
 
 /** Asks once about the pushes that nobody waits for any more, and records those that were paid. Never throws. */
@@ -25,9 +28,12 @@ export async function checkLeftPushes(till: Till, maxAgeMs = Infinity): Promise<
   const left = listPushes().filter((push) => !waitingSheets.has(push.key) && ageOf(push) < maxAgeMs)
   if (left.length === 0 || !(await mayBeOnline())) return
   for (const push of left) {
-    await check(push, till).catch((error) =>
-      console.warn(`[snippe-push] ${push.reference} is not settled yet: ${messageOf(error)}`),
-    )
+    try {
+      await check(push, till)
+      if (ageOf(push) > GIVE_UP_AFTER_MS) forgetPush(push)
+    } catch (error) {
+      console.warn(`[pushes] ${push.key} is not settled yet: ${messageOf(error)}`)
+    }
   }
 }
 

@@ -29,14 +29,11 @@ export interface PushSale {
   note?: string
 }
 
-export interface SnippePush {
-  /** Its idempotency key. */
+interface KeptPush {
+  /** Our own name for it, which the gateway is given. */
   key: string
   sale: PushSale
   saleId: string | null
-  request: SnippeMobileRequest
-  /** The gateway's, once it has answered. */
-  reference?: string
   /** Epoch milliseconds. */
   sentAt: number
   origin: SaleOrigin
@@ -47,47 +44,71 @@ export interface SnippePush {
   isSurplus?: boolean
 }
 
-export type AcceptedPush = SnippePush & { reference: string }
+export interface SnippePush extends KeptPush {
+  gateway: 'snippe'
+  request: SnippeMobileRequest
+  /** The gateway's, once it has answered. */
+  reference?: string
+  /** It has got no answer, and stands among the transactions as such. */
+  isReported?: boolean
+}
 
-export const isAccepted = (push: SnippePush): push is AcceptedPush => Boolean(push.reference)
+export interface KenyanPush extends KeptPush {
+  gateway: 'kenya'
+  provider: string
+  reference: string
+  /** Once the gateway has accepted it. */
+  response?: Record<string, unknown>
+  /** Its sale is recorded, as pending. */
+  isRecorded?: boolean
+}
+
+export type Push = SnippePush | KenyanPush
+
+/** One that its gateway can be asked about. */
+export type KnownPush = Push & { reference: string }
+
+export const hasReference = (push: Push): push is KnownPush => Boolean(push.reference)
 
 // Not a scoped key: those go at a sign-out, which a refused session brings about at any moment.
-const storageKey = (userId: string | null) => `snippe-pushes:${userId}`
+const storageKey = (userId: string | null) => `pushes:${userId}`
 
-export const listPushes = (userId = getCachedUserId()): SnippePush[] =>
-  kvStorage.getJSON<SnippePush[]>(storageKey(userId)) ?? []
+export const listPushes = (userId = getCachedUserId()): Push[] =>
+  kvStorage.getJSON<Push[]>(storageKey(userId)) ?? []
 
 /** As it is now. None once it has ended, or while another account has the register. */
-export const findPush = ({ key }: SnippePush): SnippePush | undefined =>
-  listPushes().find((push) => push.key === key)
+export const findPush = ({ key }: Push): Push | undefined => listPushes().find((push) => push.key === key)
 
-function change({ origin }: SnippePush, edit: (pushes: SnippePush[]) => SnippePush[]): void {
+function change({ origin }: Push, edit: (pushes: Push[]) => Push[]): void {
   kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
 }
 
-export function keepPush(push: SnippePush): void {
+export function keepPush(push: Push): void {
   change(push, (pushes) => [...pushes.filter(({ key }) => key !== push.key), push])
 }
 
-export function updatePush(push: SnippePush, changes: Partial<SnippePush>): void {
+export function updatePush(
+  push: Push,
+  changes: Partial<Omit<SnippePush, 'gateway'> & Omit<KenyanPush, 'gateway'>>,
+): void {
   change(push, (pushes) => pushes.map((kept) => (kept.key === push.key ? { ...kept, ...changes } : kept)))
 }
 
-export function forgetPush(push: SnippePush): void {
+export function forgetPush(push: Push): void {
   change(push, (pushes) => pushes.filter(({ key }) => key !== push.key))
 }
 
-export function findDuePart(): SnippePush['part'] {
+export function findDuePart(): Push['part'] {
   const { isActive, checkoutSessionId: splitId, results } = useSplitPaymentStore.getState()
   return isActive && splitId ? { splitId, index: results.length } : null
 }
 
-export function isPartDue({ part }: SnippePush): boolean {
+export function isPartDue({ part }: Push): boolean {
   const due = findDuePart()
   return part?.splitId === due?.splitId && part?.index === due?.index
 }
 
-export const isPushOf = (push: SnippePush, saleId: string | null): boolean =>
+export const isPushOf = (push: Push, saleId: string | null): boolean =>
   saleId !== null && push.saleId === saleId
 
 const goodsOf = ({ cartItems }: PushSale) =>
@@ -97,14 +118,15 @@ const goodsOf = ({ cartItems }: PushSale) =>
     .join()
 
 /** The earlier pushes for what is to be paid now. A restart empties the cart: rung up again, it is known by its phone. */
-export function listPushesFor(sale: PushSale, saleId: string | null): SnippePush[] {
-  const isRungUpAgain = ({ sale: earlier }: SnippePush) =>
+export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
+  const isRungUpAgain = ({ sale: earlier }: Push) =>
     earlier.phone === sale.phone &&
     goodsOf(earlier) === goodsOf(sale) &&
     findTicketIdOf(earlier.cartItems) === findTicketIdOf(sale.cartItems)
   return listPushes().filter(
     (push) =>
       !push.isSurplus &&
+      !(push.gateway === 'kenya' && push.isRecorded) &&
       isPartDue(push) &&
       toCents(push.sale.amount) === toCents(sale.amount) &&
       (push.part !== null || isPushOf(push, saleId) || isRungUpAgain(push)),

@@ -2,26 +2,26 @@ import type { CartStore } from '@/services/domain/cart/cart-store'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
-import { recordMorePaymentOption } from '@/services/domain/payments/record-sale'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
-import { formatCurrency } from '@/store/format-currency'
+import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { maskPhone } from '@/utils/mask-phone'
 import { createSingleFlight } from '@/utils/single-flight'
 
-import { returnTicketUnlessPaid } from '../paid-ticket'
+import { returnTicketUnlessPaid, ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
-import { answerInTime } from '../record-at-once'
 import {
-  type AcceptedPush,
+  type KnownPush,
   findPush,
   forgetPush,
   isPartDue,
   isPushOf,
   markPushesSurplus,
-  type PushSale,
+  type Push,
 } from './kept-pushes'
+import { metadataOf, noteOf, recordPushSale, recordUncounted } from './push-records'
+import { orderIdOf } from './push-status'
 import { findSaleId } from './sale-id'
 
 export interface Till {
@@ -39,67 +39,62 @@ export interface WaitingSheet {
 /** By the pushes' keys: the sheet that has asked last. */
 export const waitingSheets = new Map<string, WaitingSheet>()
 
-function findShownSheet({ key }: AcceptedPush): WaitingSheet | null {
+function findShownSheet({ key }: KnownPush): WaitingSheet | null {
   const sheet = waitingSheets.get(key)
   return sheet?.isShown() ? sheet : null
 }
 
-const noteOf = ({ reference, sale }: AcceptedPush) =>
-  [`Snippe mobile payment ${reference}`, sale.note].filter(Boolean).join(' - ')
-
-function paramsOf({ sale }: AcceptedPush, more: Record<string, unknown>): PaymentSuccessParams {
+export function paramsOf(
+  push: KnownPush,
+  { cart }: Till,
+  more: Record<string, unknown>,
+): PaymentSuccessParams {
+  const { sale } = push
   const { amount, paymentType, paymentMethod, customerId, customerName, source, discount = 0 } = sale
+  const kenyan = push.gateway === 'kenya' && {
+    pending: 'mobile_money',
+    providerReference: orderIdOf(push),
+    providerMetadata: JSON.stringify(metadataOf(push)),
+  }
   return sanitizeParams({
-    ...{ amount, paymentType, paymentMethod, customerId, customerName, source, discount, ...more },
+    ...{ amount, paymentType, paymentMethod, customerId, customerName, source, discount, ...kenyan, ...more },
+    ...ticketOfPayment(sale, cart.getState()),
     cartItems: JSON.stringify(sale.cartItems),
     customerPhone: sale.phone,
   })
 }
 
-function tell({ alert }: Till, { sale, reference }: AcceptedPush, title: string, outcome: string): void {
-  const payment = `${formatCurrency(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
-  alert(title, `The customer has paid ${payment}. ${outcome}\n\nReference: ${reference}`)
+export const describePush = ({ sale }: Push): string =>
+  `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
+
+function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): void {
+  alert(title, `The customer has paid ${describePush(push)}. ${outcome}\n\nReference: ${push.reference}`)
 }
 
-/** One sale, however often it is called for a push. Its lines name the ticket that is completed with it. */
-function recordSale(push: AcceptedPush, goods: Pick<PushSale, 'cartItems' | 'discount' | 'discountId'>) {
-  const { amount, paymentType, paymentMethod, customerId } = push.sale
-  const { cartItems, discount: discountAmount, discountId } = goods
-  return answerInTime((onKept) =>
-    recordMorePaymentOption({
-      ...{ amount, paymentType, customerId, cartItems, discountAmount, discountId },
-      selectedNetwork: paymentMethod,
-      note: noteOf(push),
-      origin: push.origin,
-      attribution: push.attribution,
-      clientTxnId: clientTxnIdOf(push.reference),
-      isMoneyTaken: true,
-      onKept,
-    }),
-  )
-}
-
-const markOthersSurplus = ({ saleId, part, key }: AcceptedPush) =>
-  markPushesSurplus(saleId, part?.splitId, key)
-
-/** What is paid must not be charged again. Any other cart is the next customer's. */
-function clearCartOf(push: AcceptedPush, total: number, { cart }: Till): void {
+/** What is recorded must not be charged again. Any other cart is the next customer's. */
+export function endSaleOf(
+  push: KnownPush,
+  total: number,
+  { cart }: Till,
+  { closesSheets = true } = {},
+): void {
+  markPushesSurplus(push.saleId, push.part?.splitId, push.key)
   const { items, total: cartTotal, clearCart } = cart.getState()
   if (!isPushOf(push, findSaleId(items, cart))) return
-  appEvents.emit('PAID_IN_BACKGROUND')
+  if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')
   if (toCents(cartTotal) === toCents(total)) clearCart()
 }
 
-async function payWhole(push: AcceptedPush, till: Till): Promise<void> {
-  const { id, reference } = await recordSale(push, push.sale)
-  markOthersSurplus(push)
+async function payWhole(push: KnownPush, till: Till): Promise<void> {
+  const { id, reference } = await recordPushSale(push)
   const sheet = findShownSheet(push)
-  if (sheet) return sheet.handOver({ id, reference }, paramsOf(push, { paymentId: id, reference }))
-  clearCartOf(push, push.sale.amount, till)
-  tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
+  const params = paramsOf(push, till, { paymentId: id, reference })
+  endSaleOf(push, push.sale.amount, till, { closesSheets: !sheet })
+  if (sheet) sheet.handOver({ id, reference }, params)
+  else tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
-async function payPart(push: AcceptedPush, till: Till): Promise<void> {
+async function payPart(push: KnownPush, till: Till): Promise<void> {
   const { paymentType, paymentMethod, cartItems } = push.sale
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({
@@ -109,7 +104,7 @@ async function payPart(push: AcceptedPush, till: Till): Promise<void> {
   })
   const sheet = findShownSheet(push)
   if (sheet) {
-    const params = paramsOf(push, { pending: 'split', snippePaymentReference: push.reference })
+    const params = paramsOf(push, till, { pending: 'split', pushReference: push.reference })
     return sheet.handOver({ id: '', reference: '' }, params)
   }
 
@@ -122,22 +117,22 @@ async function payPart(push: AcceptedPush, till: Till): Promise<void> {
   const isRecorded =
     !split.hasNextPart() && (await new Promise((resolve) => void split.finalizeAll(resolve).then(resolve)))
   if (!isRecorded) return tell(till, push, 'Payment Successful', 'It is a part of the split in progress.')
-  markOthersSurplus(push)
-  clearCartOf(push, split.totalAmount, till)
+  endSaleOf(push, split.totalAmount, till)
   tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
-async function settle(push: AcceptedPush, till: Till): Promise<void> {
+async function settle(push: KnownPush, till: Till): Promise<void> {
   const { checkoutSessionId, results } = useSplitPaymentStore.getState()
   const isOfSplit = push.part?.splitId === checkoutSessionId
   const isCommitted = results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(push.reference))
   if (push.isSurplus || (isOfSplit && !isPartDue(push) && !isCommitted)) {
-    const outcome = 'That was paid in another way already, so nothing more is recorded. Give this money back.'
+    const outcome = 'That was paid in another way already, so it counts as no sale. Give this money back.'
+    await recordUncounted(push, 'Paid Twice', outcome)
     return tell(till, push, 'Paid Twice', outcome)
   }
   if (!push.part) return payWhole(push, till)
   if (isOfSplit) return payPart(push, till)
-  await recordSale(push, { cartItems: [] })
+  await recordPushSale(push, { withGoods: false })
   tell(
     till,
     push,
@@ -149,7 +144,7 @@ async function settle(push: AcceptedPush, till: Till): Promise<void> {
 const settling = createSingleFlight<void>()
 
 /** Turns a paid push into its sale, or its part of one, and lets the cashier know. When that throws, the push stays. */
-export const settlePaidPush = (push: AcceptedPush, till: Till): Promise<void> =>
+export const settlePaidPush = (push: KnownPush, till: Till): Promise<void> =>
   settling.run(async () => {
     const kept = findPush(push)
     if (!kept) return

@@ -1,0 +1,101 @@
+import { resolvePaymentTeamContext } from '@/services/domain/payments/attribution'
+import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
+import { assertManualRecordedPaymentPolicy } from '@/services/domain/payments/payment-policy'
+import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { pause } from '@/utils/time'
+
+import {
+  findDuePart,
+  findPush,
+  forgetPush,
+  hasReference,
+  type KnownPush,
+  listPushesFor,
+  type Push,
+  type PushSale,
+  updatePush,
+} from './kept-pushes'
+import { settlePaidPush, type Till, type WaitingSheet, waitingSheets } from './paid-push'
+import { isFresh, POLL_EVERY_MS, type PushStatus, readStatus } from './push-status'
+
+// The steps that a push takes with either gateway.
+
+/** Whatever could refuse the sale does so here, before the customer is asked. */
+export async function preparePush(sale: PushSale, saleId: string | null) {
+  if (!(sale.amount > 0)) throw new Error('There is nothing to pay.')
+  const [origin, part] = [currentSaleOrigin(), findDuePart()]
+  const total = part ? useSplitPaymentStore.getState().totalAmount : sale.amount
+  await assertManualRecordedPaymentPolicy(sale.paymentType, total)
+  if (!part?.index) await assertSufficientLocalVariationStock(sale.cartItems)
+  const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext('push')
+  const attribution = teamMemberId ? { teamMemberId, shiftLogId: shiftLogId ?? undefined } : null
+  return { sale, saleId, origin, part, attribution, sentAt: Date.now() }
+}
+
+interface EarlierPushes {
+  paid?: KnownPush
+  /** The customer can still answer it, at this number. */
+  standing?: KnownPush
+  /** All that may yet turn out to be paid. */
+  open: Push[]
+}
+
+const isAccepted = (push: KnownPush) => push.gateway !== 'kenya' || push.response !== undefined
+
+/** What has become of the earlier pushes for this sale. Throws when the gateway cannot tell. */
+export async function reviewEarlierPushes(sale: PushSale, saleId: string | null): Promise<EarlierPushes> {
+  const pushes = listPushesFor(sale, saleId)
+  for (const push of pushes)
+    updatePush(push, { saleId, sale: { ...push.sale, note: sale.note ?? push.sale.note } })
+  const earlier: EarlierPushes = { open: pushes.filter((push) => !hasReference(push)) }
+  for (const push of pushes.filter(hasReference)) {
+    const status = await readStatus(push)
+    if (status === 'paid') return { ...earlier, paid: push }
+    if (status !== 'open') forgetPush(push)
+    else {
+      earlier.open.push(push)
+      if (isAccepted(push) && isFresh(push) && push.sale.phone === sale.phone) earlier.standing = push
+    }
+  }
+  return earlier
+}
+
+/** Meanwhile the push is this sheet's, and is not followed in the background. */
+export async function holdPush<Result>({ key }: Push, sheet: WaitingSheet, work: () => Promise<Result>) {
+  waitingSheets.set(key, sheet)
+  try {
+    return await work()
+  } finally {
+    if (waitingSheets.get(key) === sheet) waitingSheets.delete(key)
+  }
+}
+
+interface Patience {
+  polls: number
+  /** What the cashier reads after the last. */
+  timedOut: string
+  wait: typeof pause
+  read?: (push: KnownPush) => Promise<PushStatus>
+}
+
+/** Records the push when it is paid, also when the sheet is closed. Throws what the cashier is to read. */
+export function waitForPush(push: KnownPush, till: Till, sheet: WaitingSheet, patience: Patience) {
+  const { polls, timedOut, wait, read = readStatus } = patience
+  const isAwaitedHere = () => {
+    const kept = findPush(push)
+    return kept && !kept.isSurplus && waitingSheets.get(push.key) === sheet
+  }
+  return holdPush(push, sheet, async () => {
+    for (let poll = 0; poll < polls && isAwaitedHere(); poll++) {
+      const status = await read(push)
+      if (status === 'paid') return settlePaidPush(push, till)
+      if (status !== 'open' && isAwaitedHere()) {
+        forgetPush(push)
+        throw new Error(status.refusal)
+      }
+      await wait(POLL_EVERY_MS)
+    }
+    if (isAwaitedHere()) throw new Error(timedOut)
+  })
+}

@@ -1,0 +1,37 @@
+import { readPaymentResult } from '@/services/domain/payments/kenya/payment-status'
+import { fetchSnippePaymentStatus } from '@/services/domain/payments/snippe/snippe-service'
+
+import type { KenyanPush, KnownPush, Push } from './kept-pushes'
+
+export const POLL_EVERY_MS = 5000
+const FRESH_FOR_MS = 180_000
+
+/** A refusal in words for the cashier. */
+export type PushStatus = 'paid' | 'open' | { refusal: string }
+
+const SNIPPE_REFUSALS = ['failed', 'expired', 'cancelled', 'voided', 'reversed']
+
+export const orderIdOf = ({ response }: KenyanPush): string =>
+  String(response?.transactionId || response?.reference || '')
+
+/** Throws when the gateway cannot tell. */
+export async function readStatus(push: KnownPush): Promise<PushStatus> {
+  const { reference, sale } = push
+  if (push.gateway === 'kenya') {
+    const result = await readPaymentResult({
+      reference,
+      amount: sale.amount,
+      provider_reference: orderIdOf(push),
+    })
+    if (!result) return 'open'
+    return result.isSuccess ? 'paid' : { refusal: result.resultDescription || 'The payment failed.' }
+  }
+  const status = await fetchSnippePaymentStatus(reference, 'checkout')
+  if (status === 'completed') return 'paid'
+  return SNIPPE_REFUSALS.includes(status) ? { refusal: `Mobile money payment ${status}.` } : 'open'
+}
+
+export const ageOf = ({ sentAt }: Push): number => Date.now() - sentAt
+
+/** Its question may still stand on the customer's phone. */
+export const isFresh = (push: Push): boolean => ageOf(push) < FRESH_FOR_MS

@@ -1,0 +1,35 @@
+import { supabase } from '@/services/platform/supabase'
+
+import { syncPendingInventoryMovements } from '../inventory-sync'
+import { clientTxnIdOf } from '../payment-record'
+import type { PaymentRow } from '../stored-payments'
+
+/**
+ * A sale takes its stock before it is paid. One that fails counts nowhere and is rung up again, so it gives the stock
+ * back; reported as paid after all, it takes it again. Safe to repeat, also from another register.
+ */
+export async function matchStockToResult({ reference, user_id }: PaymentRow, isPaid: boolean): Promise<void> {
+  if (!isPaid) await syncPendingInventoryMovements(user_id)
+  const { data: movements } = await supabase
+    .from('inventory_movements')
+    .select()
+    .match({ reference_type: 'sale', reference_id: reference })
+    .throwOnError()
+  const counterIdOf = (id: string) => clientTxnIdOf(`counter:${id}`)
+  const standing = movements.filter(({ id }) => !movements.some((other) => other.id === counterIdOf(id)))
+  for (const { id, variation_id, quantity_delta, location_id } of standing) {
+    const isTaken = quantity_delta < 0
+    if (isTaken === isPaid) continue
+    await supabase
+      .rpc('record_inventory_movement', {
+        p_client_movement_id: counterIdOf(id),
+        p_variation_id: variation_id,
+        p_movement_type: isPaid ? 'sale_deduction' : 'sale_reversal',
+        p_quantity_delta: -quantity_delta,
+        p_location_id: location_id,
+        p_reference_type: 'sale',
+        p_reference_id: reference,
+      })
+      .throwOnError()
+  }
+}
