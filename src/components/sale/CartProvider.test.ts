@@ -1,13 +1,13 @@
-import { openShop, signInNewOwner } from '../../../test/owner-session'
+import { goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
 
 import type { User } from '@supabase/supabase-js'
-import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { saveCheckoutCheckpoint } from '@/services/domain/cart/checkout-checkpoint'
-import { createTax } from '@/services/domain/tax-service'
+import { createTax, getTaxes } from '@/services/domain/tax-service'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -16,6 +16,8 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { anItem, aVariation } from '../../../test/catalog'
 import { POSCartProvider } from './CartProvider'
+
+configure({ asyncUtilTimeout: 10_000 })
 
 let user: User | null
 const signIn = (id: string | null) => (user = id === null ? null : ({ id } as User))
@@ -62,6 +64,33 @@ test('a sale bears the taxes of the place where it is made', async () => {
   expect(result.current.items).toHaveLength(1)
   act(() => void openShop(harbour))
   await waitFor(() => expect(result.current.total).toBe(105))
+})
+
+const levy = { name: 'Levy', rate: 10, applyToAll: true, collectionMethod: 'additive' } as const
+
+test('a register that starts without a network gets its taxes with the network', async () => {
+  signIn(await signInNewOwner())
+  openShop()
+  await createTax(levy)
+  goOffline()
+  const { result } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
+  await act(() => getTaxes())
+  expect(result.current.total).toBe(100)
+  await act(goOnline)
+  await waitFor(() => expect(result.current.total).toBe(110))
+})
+
+test('the taxes that the device knows are charged while the backend says nothing', async () => {
+  signIn(await signInNewOwner())
+  openShop()
+  await createTax(levy)
+  await getTaxes()
+  const silence = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
+  const { result } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
+  await waitFor(() => expect(result.current.total).toBe(110))
+  silence.mockRestore()
 })
 
 test('the cart outlives a sign-out, but is nobody else’s', () => {

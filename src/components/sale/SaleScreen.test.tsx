@@ -52,8 +52,11 @@ const cola = anItem({
 })
 const retired = anItem({ ...sold, name: 'Retired', barcode: 'RETIRED', variations: [] })
 
-async function openRegister(width: number) {
+const resize = (width: number) =>
   act(() => Dimensions.set({ window: { width, height: 800, scale: 1, fontScale: 1 } }))
+
+async function openRegister(width: number) {
+  resize(width)
   const cart = createCart()
   const wrapper = ({ children }: { children: ReactNode }) => (
     <InStore>
@@ -192,6 +195,16 @@ test('a phone shows a list, and the way to the cart once there is something in i
   press(/^Chapati, /)
   press('2 items • $20.00')
   expect(screen.getByText('Current sale (1)')).toBeVisible()
+})
+
+test('a payment stays open when the window changes between a tablet and a phone', async () => {
+  await openRegister(TABLET)
+  press(/^Chapati, /)
+  press(/^Charge /)
+  for (const width of [PHONE, TABLET]) {
+    resize(width)
+    expect(screen.getByText('Split amount')).toBeVisible()
+  }
 })
 
 test('a tablet remembers how it shows the items', async () => {

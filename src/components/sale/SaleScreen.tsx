@@ -73,13 +73,16 @@ export function Pos({ onReady }: { onReady?: () => void }) {
           />
         </View>
       </View>
-      {isTablet ? (
-        <View style={[styles.cart, { borderColor: palette.borderColor }]}>
-          <CartSidePanel width={CART_WIDTH} onToast={showToast} />
-        </View>
-      ) : (
-        <CartSidePanel ref={cartPanel} displayMode="modal" onToast={showToast} onScan={handleScan} />
-      )}
+      {/* In one place at every width: a payment that is under way outlasts a change of the layout. */}
+      <View style={isTablet && [styles.cart, { borderColor: palette.borderColor }]}>
+        <CartSidePanel
+          ref={cartPanel}
+          width={CART_WIDTH}
+          displayMode={isTablet ? 'panel' : 'modal'}
+          onToast={showToast}
+          onScan={handleScan}
+        />
+      </View>
       {picker}
       {isInFront && <HardwareScans onScan={handleScan} />}
     </SafeAreaView>

@@ -48,13 +48,15 @@ async function fetchTaxes(scope: CatalogScope): Promise<Tax[] | null> {
   return taxes
 }
 
-/** Of the current location; from the backend the newest first. */
+async function readLocalTaxes(scope: CatalogScope): Promise<Tax[]> {
+  const { where, values } = toCondition(scope)
+  return (await queryRecords<StoredTax>('pos_taxes', where, values, 'created_at DESC')).map(normalizeTaxRow)
+}
+
+/** Of the current location, the newest first. */
 export async function getTaxes(includeInactive = false): Promise<Tax[]> {
   const scope = { includeInactive, locationId: findLocationScope() }
-  const readCopies = async () => {
-    const { where, values } = toCondition(scope)
-    return (await queryRecords<StoredTax>('pos_taxes', where, values)).map(normalizeTaxRow)
-  }
+  const readCopies = () => readLocalTaxes(scope)
   return (await isDeviceOnline()) ? preferFetched(fetchTaxes(scope), readCopies) : readCopies()
 }
 
@@ -66,14 +68,25 @@ async function fetchTaxItems(scope: CatalogScope): Promise<TaxItem[] | null> {
   return data && data.map(normalizeTaxItemRow)
 }
 
+async function readLocalTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
+  const { where, values } = toCondition(scope)
+  return (await queryRecords<TaxItem>('pos_tax_items', where, values)).map(normalizeTaxItemRow)
+}
+
 /** Which items the current location's taxes for chosen items are charged on. */
 export async function getTaxItems(): Promise<TaxItem[]> {
   const scope = { includeInactive: true, locationId: findLocationScope() }
-  const readCopies = async () => {
-    const { where, values } = toCondition(scope)
-    return (await queryRecords<TaxItem>('pos_tax_items', where, values)).map(normalizeTaxItemRow)
-  }
+  const readCopies = () => readLocalTaxItems(scope)
   return (await isDeviceOnline()) ? preferFetched(fetchTaxItems(scope), readCopies) : readCopies()
+}
+
+/** The current location's active taxes and their items as this device has them. Asks no backend. */
+export function readTaxCopies(): Promise<[Tax[], TaxItem[]]> {
+  const locationId = findLocationScope()
+  return Promise.all([
+    readLocalTaxes({ locationId }),
+    readLocalTaxItems({ includeInactive: true, locationId }),
+  ])
 }
 
 // Changes: backend only

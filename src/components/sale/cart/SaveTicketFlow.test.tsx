@@ -126,3 +126,19 @@ test.each(['active', 'completed'])(
     expect(screen.queryAllByText('Split amount').length).toBe(0)
   },
 )
+
+test('a round that another register has added is not left out of the charge unnoticed', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  await shop.add('saved_order_items', round)
+
+  await press(/^Charge/)
+  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
+  await screen.findByText('Bar 2 (2)')
+  await press(/^Charge .*600/)
+  await screen.findByText('Split amount')
+})

@@ -2,11 +2,14 @@ import { use } from 'react'
 
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import type { POSCart } from '@/services/domain/cart/cart-store'
+import { subtotalOf } from '@/services/domain/cart/cart-totals'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { toCents } from '@/services/domain/cart/split-parts'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
+import type { TicketWithItems } from '@/types/ticket'
 
 import { findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
@@ -22,6 +25,17 @@ function isSplitOf(items: CartLine[], total: number): boolean {
     ctx?.cartItems?.length === items.length &&
     items.every((line, index) => line === ctx.cartItems?.[index])
   )
+}
+
+/**
+ * Whether another register has added to the ticket: the sale would close it with that round unpaid. An update of this
+ * cart whose answer was lost is no such round.
+ */
+function hasUnseenRound(ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean {
+  const centsOf = (lines: { total_price: number }[]) =>
+    toCents(lines.reduce((sum, line) => sum + line.total_price, 0))
+  const stored = centsOf(ticket.items)
+  return stored > centsOf(originalTicketSnapshot) && stored !== toCents(subtotalOf(items))
 }
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
@@ -40,7 +54,17 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const ticket = await findTicketBeforePayment(id)
     // The cart may have been cleared while the backend was asked.
     if (cart.getState().currentTicketId !== id) return
-    if (!ticket || !refuseIfClosed(ticket)) charge()
+    if (ticket && refuseIfClosed(ticket)) return
+    if (!ticket || !hasUnseenRound(ticket, cart.getState())) return charge()
+    showAlert(
+      'Ticket changed',
+      'More has been put on this ticket since it was opened here. Reload it to charge all of it. Changes made here are lost by that.',
+      [
+        { text: 'Cancel', style: 'cancel' },
+        { text: 'Charge anyway', style: 'destructive', onPress: charge },
+        { text: 'Reload', onPress: () => void cart.getState().recallOrder(id) },
+      ],
+    )
   }
 
   const handleChargePress = () => {

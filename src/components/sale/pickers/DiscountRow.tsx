@@ -5,6 +5,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { formatDisplayValue } from '@/services/domain/discount-service/rules'
 import type { Discount } from '@/types/catalog'
 
 interface DiscountRowProps {
@@ -20,7 +21,8 @@ export function DiscountRow({ discount, isApplied, isForCartsOnly, onPress }: Di
   const formatMoney = useCurrencyFormatter()
   const { name, type, amount } = discount
 
-  const value = isForCartsOnly ? '—' : type === 'percentage' ? `${amount}%` : formatMoney(amount ?? 0)
+  const worth = type === 'amount' ? formatMoney(amount ?? 0) : formatDisplayValue(discount)
+  const value = isForCartsOnly ? '—' : worth
   const detail = isForCartsOnly ? 'Cart-level only' : `${value} off`
   const color = isApplied ? '#ffffff' : text
 

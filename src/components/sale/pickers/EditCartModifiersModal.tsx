@@ -6,7 +6,8 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
-import { groupRuleLabel, optionsTotal, selectionOfLine } from '@/services/domain/cart/modifier-rules'
+import { modifiersTotalOf } from '@/services/domain/cart/cart-line'
+import { groupRuleLabel, selectionOfLine } from '@/services/domain/cart/modifier-rules'
 import type { CartLineModifier } from '@/types/cart'
 import type { ModifierGroup } from '@/types/modifier'
 
@@ -41,7 +42,7 @@ function ModifierEditor({ itemId, itemName, initialModifiers, onSave, onClose }:
     selectionOfLine(initialModifiers),
   )
 
-  const total = optionsTotal(modifiers)
+  const total = modifiersTotalOf(modifiers)
   const save = () => {
     // Groups that cannot be read look like none, and the customer has chosen already.
     if (groups.length > 0) onSave(modifiers)

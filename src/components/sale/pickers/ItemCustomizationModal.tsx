@@ -5,7 +5,8 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { defaultSelection, groupRuleLabel, optionsTotal } from '@/services/domain/cart/modifier-rules'
+import { modifiersTotalOf } from '@/services/domain/cart/cart-line'
+import { defaultSelection, groupRuleLabel } from '@/services/domain/cart/modifier-rules'
 import type { CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { ModifierGroup } from '@/types/modifier'
@@ -46,7 +47,7 @@ function Customization({ item, onClose, onAddToCart }: CustomizationProps) {
   const { variation, quantity } = choice
   const variations = activeVariationsOf(item)
 
-  const unitPrice = (variation?.price ?? item.price ?? 0) + optionsTotal(options.modifiers)
+  const unitPrice = (variation?.price ?? item.price ?? 0) + modifiersTotalOf(options.modifiers)
   const price = formatMoney(unitPrice * quantity)
   const add = () => {
     if (variation && onAddToCart(item, variation, quantity, options.modifiers)) onClose()

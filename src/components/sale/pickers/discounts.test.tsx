@@ -86,13 +86,13 @@ test('a protected preset is given with the PIN of a manager, not of a cashier', 
 })
 
 test.each([
-  { type: 'variable_amount', hint: 'MAX $10.00', tooMuch: '11', amount: 4 },
-  { type: 'variable_percentage', hint: 'MAX 100%', tooMuch: '101', amount: 25 },
-] as const)('a $type asks for the PIN, then for its value', async ({ type, hint, tooMuch, amount }) => {
+  { type: 'variable_amount', row: 'Open Variable $ off', hint: 'MAX $10.00', tooMuch: '11', amount: 4 },
+  { type: 'variable_percentage', row: 'Open Variable % off', hint: 'MAX 100%', tooMuch: '101', amount: 25 },
+] as const)('a $type asks for the PIN, then for its value', async ({ type, row, hint, tooMuch, amount }) => {
   const variable = { ...open, type, requires_passcode: true }
   queryClient.setQueryData(queryKeys.discounts.active(undefined), [variable])
   render(<DiscountSelectionModal visible subtotal={10} {...handlers} />, around)
-  press('Open $0.00 off', '2', '2', '2', '2')
+  press(row, '2', '2', '2', '2')
   await screen.findByText(hint)
   for (const text of ['', tooMuch, String(amount)]) {
     expect(handlers.onSelectDiscount).not.toHaveBeenCalled()

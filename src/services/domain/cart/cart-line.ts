@@ -4,7 +4,7 @@ import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/c
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 /** The options of a stored ticket may lack a price or a quantity. */
-const modifiersTotalOf = (modifiers: CartLineModifier[] = []): number =>
+export const modifiersTotalOf = (modifiers: CartLineModifier[] = []): number =>
   modifiers.reduce((sum, { price, quantity }) => sum + (price ?? 0) * (quantity ?? 1), 0)
 
 /** With the options, before any discount. */

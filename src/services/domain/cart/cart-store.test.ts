@@ -8,10 +8,12 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
+import type { Tax } from '@/types/tax'
 
 import { anItem, aVariation } from '../../../../test/catalog'
 import { aMember, aRole, aSession } from '../../../../test/team'
 import { createCart } from './cart-store'
+import { taxRulesOf } from './cart-totals'
 
 const option = (option_id: string, price = 2): CartLineModifier => ({
   option_id,
@@ -307,4 +309,21 @@ test('clearing forgets the sale, its customer, its ticket and a split of which n
   clearCart()
   expect(split.paidAmount()).toBe(25)
   split.reset()
+})
+
+test('taxes that are read again leave the sale that is being paid as it is, unless they have changed', () => {
+  const levyOf = (rate: number) =>
+    taxRulesOf(
+      [{ id: 'levy', name: 'Levy', rate, apply_to_all: true, collection_method: 'additive' } as Tax],
+      [],
+    )
+  const cart = createCart()
+  const { addItem, setTaxRules } = cart.getState()
+  setTaxRules(levyOf(10))
+  addItem(chapati())
+  const { items } = cart.getState()
+  setTaxRules(levyOf(10))
+  expect(cart.getState().items).toBe(items)
+  setTaxRules(levyOf(20))
+  expect(cart.getState().total).toBe(12)
 })

@@ -18,6 +18,7 @@ import type {
   HeldTicket,
 } from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
+import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import { clearCartCheckpoint } from './cart-checkpoint'
@@ -220,8 +221,13 @@ export function createCart() {
       getTaxRules: () => taxRules,
       setTaxRules(newRules) {
         taxRules = newRules
+        const { items, discount } = get()
+        const taxed = totalsFor(items.map(withoutTaxes), discount)
+        const isSame = taxed.items.every((line, index) =>
+          isEqualJson(line.taxDetails, items[index]?.taxDetails),
+        )
         // New lines would tell whoever waits for a payment that this is another sale.
-        if (get().items.length > 0) change(get().items.map(withoutTaxes))
+        if (!isSame) set(taxed)
       },
     }
   })

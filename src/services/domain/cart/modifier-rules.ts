@@ -22,7 +22,7 @@ export function groupRuleLabel(group: Limits, words = { one: 'Choose one', upTo:
 }
 
 /** An option that was withdrawn after it was chosen fills no place, and answers no question, of its group. */
-export const chosenIn = ({ id, options }: ModifierGroup, selection: ModifierSelection): string[] =>
+const chosenIn = ({ id, options }: ModifierGroup, selection: ModifierSelection): string[] =>
   (selection[id] ?? []).filter((optionId) => options.some((option) => option.id === optionId))
 
 /** The very same selection when the group has no room for the option. */
@@ -76,6 +76,3 @@ export const chosenModifiers = (groups: ModifierGroup[], selection: ModifierSele
       }
     }),
   )
-
-export const optionsTotal = (modifiers: CartLineModifier[]): number =>
-  modifiers.reduce((sum, { price, quantity }) => sum + price * quantity, 0)
