@@ -12,6 +12,9 @@ const sizes = {
   tablet: { viewport: { width: 1180, height: 820 }, hasTouch: true },
 }
 
+/** Each day of business is told at one size. */
+const notAt: Record<string, string> = { phone: 'restaurant-day.spec.ts', tablet: 'shop-day.spec.ts' }
+
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
@@ -26,7 +29,7 @@ export default defineConfig({
     trace: 'retain-on-failure',
     launchOptions: { executablePath: process.env.CHROMIUM_PATH },
   },
-  projects: Object.entries(sizes).map(([name, use]) => ({ name, use })),
+  projects: Object.entries(sizes).map(([name, use]) => ({ name, use, testIgnore: notAt[name] })),
   webServer: [
     { command: `npx tsx local-backend/main.ts --memory --port ${BACKEND_PORT}`, url: `${backendUrl}/health` },
     { command: `node scripts/web.mjs --port ${WEB_PORT} --settings '${settings}'`, port: WEB_PORT },

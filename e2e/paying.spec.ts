@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test'
 
-import { serviceRoleKey } from '../local-backend/tokens'
 import { startSnippe } from '../test/snippe-gateway'
-import { itemButton } from './shop'
+import { enterGatewaySettings, itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
 import { expectNoSale, openCart, tapButton, tapItem } from './till'
 
@@ -18,15 +17,6 @@ async function payWith(page: Page, rows: (string | RegExp)[], next = 'New Sale')
   for (const row of rows) await tapButton(page, row)
   await expect(page.getByText('Payment Successful')).toBeVisible()
   await tapButton(page, next)
-}
-
-/** Only an operator may enter a gateway's settings. */
-async function enterSettings(page: Page, row: object) {
-  const url = await page.evaluate('REGISTER_SETTINGS.supabaseUrl')
-  const headers = { apikey: serviceRoleKey, authorization: `Bearer ${serviceRoleKey}` }
-  await expect(
-    await page.request.post(`${url}/rest/v1/payment_provider_settings`, { headers, data: row }),
-  ).toBeOK()
 }
 
 const kinds = [
@@ -76,7 +66,7 @@ test('a push is one sale, also when the page is killed while it waits', async ({
   const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
   const gateway = await startSnippe()
   const [owner] = await read('pos_locations', 'user_id')
-  await enterSettings(page, { ...gateway.settings, ...(owner as object) })
+  await enterGatewaySettings(page, { ...gateway.settings, ...(owner as object) })
   await openRegister()
   async function push(count: number) {
     await charge(page)

@@ -4,6 +4,8 @@ import type { Locator, Page } from '@playwright/test'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 
+import { serviceRoleKey } from '../local-backend/tokens'
+
 export interface Owner {
   email: string
   password: string
@@ -34,10 +36,10 @@ interface Settings {
 const readSettings = (page: Page) =>
   page.evaluate(() => (globalThis as unknown as { REGISTER_SETTINGS: Settings }).REGISTER_SETTINGS)
 
-/** Another device on the register's backend. */
-export async function connect(page: Page): Promise<SupabaseClient> {
+/** Another device on the register's backend, or a server with a key of its own. */
+export async function connect(page: Page, key?: string): Promise<SupabaseClient> {
   const { supabaseUrl, supabaseAnonKey } = await readSettings(page)
-  return createClient(supabaseUrl, supabaseAnonKey, {
+  return createClient(supabaseUrl, key ?? supabaseAnonKey, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: WebSocket as never },
   })
@@ -47,6 +49,16 @@ export async function connect(page: Page): Promise<SupabaseClient> {
 export async function listMails(page: Page, to: string): Promise<{ code: string; link: string }[]> {
   const { supabaseUrl } = await readSettings(page)
   return (await page.request.get(`${supabaseUrl}/mail?to=${to}`)).json()
+}
+
+/** No screen does this: only the backend's operator may. */
+export async function enterGatewaySettings(page: Page, row: object): Promise<void> {
+  const { supabaseUrl } = await readSettings(page)
+  await page.request.post(`${supabaseUrl}/rest/v1/payment_provider_settings`, {
+    headers: { apikey: serviceRoleKey, authorization: `Bearer ${serviceRoleKey}` },
+    data: row,
+    failOnStatusCode: true,
+  })
 }
 
 /** An account with a confirmed address, signed in at another device. */

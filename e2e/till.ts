@@ -47,6 +47,12 @@ export async function sell(page: Page, name: string): Promise<void> {
 
 /** As a scanner does: key by key without a pause, then Enter, wherever the focus is. */
 export async function scan(page: Page, code: string): Promise<void> {
-  await page.keyboard.type(code)
-  await page.keyboard.press('Enter')
+  // `keyboard.type` waits for the page after each key: on a busy machine that is a pause, and ends the code.
+  const timestamp = Date.now() / 1000
+  const browser = await page.context().newCDPSession(page)
+  const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 }
+  for (const stroke of [...[...code].map((key) => ({ key, text: key })), enter])
+    for (const type of ['keyDown', 'keyUp'] as const)
+      await browser.send('Input.dispatchKeyEvent', { type, timestamp, ...stroke })
+  await browser.detach()
 }

@@ -7,12 +7,17 @@ import {
   type AlertButton,
   type QueuedAlert,
 } from '@/services/platform/device/alert-queue'
+import { useIsClockGateLocked } from '@/store/useTeamStore'
 
 /** Shows the alerts of a browser, one after another, above everything. Mounted once, by the root layout. */
 export function AlertHost() {
   const alert = useStore(alertQueue, ({ alerts }) => alerts[0])
-  // A new dialog for each alert, so that it also lies above a modal opened since the last one.
-  return alert ? <AlertDialog key={alert.id} alert={alert} /> : null
+  const isGateLocked = useIsClockGateLocked()
+  if (!alert) return null
+  // A new dialog for each alert, so that it also lies above a modal opened since the last one. A mere notice rises
+  // above the PIN pad too, as when hiring the first member locks the register; what can act waits beneath it.
+  const isAbovePad = isGateLocked && alert.buttons.every(({ onPress }) => !onPress)
+  return <AlertDialog key={`${alert.id}:${isAbovePad}`} alert={alert} />
 }
 
 function AlertDialog({ alert: { id, title, message, buttons } }: { alert: QueuedAlert }) {

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 
+import { followLocalStock } from '@/services/app/catalog-publication'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
@@ -12,6 +13,8 @@ import { usePrinterAutoReconnect } from './usePrinterAutoReconnect'
 export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicyScene): void {
   const locationId = useCurrentLocation()?.id
   const isLive = initState === 'ready' && isOnline
+
+  useEffect(() => followLocalStock(), [])
 
   useEffect(() => {
     if (isLive && userId && locationId) return subscribeToCatalogChanges({ userId, locationId })

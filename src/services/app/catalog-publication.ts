@@ -3,6 +3,7 @@ import { notifyManager, type QueryKey } from '@tanstack/react-query'
 import { formatDisplayValue } from '@/services/domain/discount-service/rules'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
 import type { StockChange } from '@/services/platform/database/backend-stock'
+import { appEvents } from '@/services/platform/events'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -146,3 +147,6 @@ export function publishStock(changes: readonly StockChange[]): void {
     }
   })
 }
+
+/** Without a network no feed tells the screens what was sold here, and the cart would take what is gone. */
+export const followLocalStock = (): (() => void) => appEvents.on('LOCAL_STOCK_CHANGED', publishStock)

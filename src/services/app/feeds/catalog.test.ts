@@ -6,6 +6,7 @@ import { operator } from '../../../../test/backend'
 import { aSoda, type Soda, sodas } from '../../../../test/soda'
 import { until } from '../../../../test/until'
 import { catchUpCatalog, holdCatalogRefreshes } from '@/services/app/catalog-catch-up'
+import { followLocalStock } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
 import {
   clearCatalogFetchCounters,
@@ -46,6 +47,7 @@ async function stockSoda(location_id: string): Promise<Soda> {
 }
 
 beforeAll(async () => {
+  followLocalStock()
   userId = await signInNewOwner()
   useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
 })

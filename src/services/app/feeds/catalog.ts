@@ -8,7 +8,6 @@ import {
   commitStockChanges,
   differsBeyondStock,
 } from '@/services/platform/database/backend-stock'
-import { appEvents } from '@/services/platform/events'
 import type { ItemVariation } from '@/types/catalog'
 
 const LOCATION_TABLES = ['pos_items', 'pos_categories', 'pos_departments', 'pos_discounts'] as const
@@ -79,11 +78,9 @@ export function subscribeToCatalogChanges({
       if (status !== 'SUBSCRIBED') watch.setLive(false)
     },
   })
-  const stopListening = appEvents.on('STOCK_CORRECTED', (change) => publishStock([change]))
 
   return () => {
     watch.end()
     stopFollowing()
-    stopListening()
   }
 }

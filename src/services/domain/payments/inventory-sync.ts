@@ -32,7 +32,7 @@ async function markMovementSynced({ id, variation_id }: LocalMovement, stock?: n
     )
     return changes > 0 && stock != null ? takeAnsweredStock(tx, variation_id, stock) : null
   })
-  if (corrected) appEvents.emit('STOCK_CORRECTED', corrected)
+  if (corrected) appEvents.emit('LOCAL_STOCK_CHANGED', [corrected])
 }
 
 async function pushMovement(movement: LocalMovement): Promise<void> {

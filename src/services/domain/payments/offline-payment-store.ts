@@ -5,6 +5,7 @@ import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { appEvents } from '@/services/platform/events'
 import { maskPhone } from '@/utils/mask-phone'
 
 import { type OfflinePayment, toPaymentItemRow, toPaymentRow } from './offline-payment-rows'
@@ -82,17 +83,19 @@ export async function storeOfflinePayment(
   const { reference, user_id: userId = null, location_id: locationId = null } = row
   try {
     const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
-    const id = await writeTransaction(async (tx) => {
+    const { id, stockLeft } = await writeTransaction(async (tx) => {
       const paymentId = await storePayment(tx, row, log)
       const itemRows = items.map((item) => ({ ...item, payment_id: String(paymentId) }))
       await storeItems(tx, paymentId, itemRows, log)
       const made = [madeHere('payments', { ...row, id: paymentId })]
       await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
-      await decrementCartVariationStock(tx, lines, { tag, reference, userId, locationId, now, isMoneyTaken })
+      const sold = { tag, reference, userId, locationId, now, isMoneyTaken }
+      const stockLeft = await decrementCartVariationStock(tx, lines, sold)
       if (ticket) await keepTicketCompletion(tx, { ...ticket, paymentId })
       await log.write(tx)
-      return paymentId
+      return { id: paymentId, stockLeft }
     })
+    appEvents.emit('LOCAL_STOCK_CHANGED', stockLeft)
     return { id, reference, isLocal: true }
   } catch (error) {
     console.error('storeOfflinePayment error', error)

@@ -1,3 +1,4 @@
+import type { StockChange } from '@/services/platform/database/backend-stock'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { decrementStock, validateLocalVariationStock } from '@/services/platform/database/stock'
@@ -28,7 +29,7 @@ const isStockTrackingDisabled = (flag: unknown): boolean =>
 const ownFlags = ['', 'item_', 'variation_'].map((prefix) => `${prefix}track_stock`)
 const ownCamelFlags = ['trackStock', 'itemTrackStock', 'variationTrackStock']
 
-export function isCartItemStockTracked(line: SaleLine): boolean {
+function isCartItemStockTracked(line: SaleLine): boolean {
   const fields = line as Loose
   const nested = ['item', 'variation', 'variationInfo'].flatMap((name) => {
     const { track_stock, trackStock } = Object(fields[name]) as Loose
@@ -100,13 +101,13 @@ interface Sold {
 
 /**
  * Lowers the stock of what is sold and writes the stock ledger, as a part of the sale's own transaction: whatever ran
- * short since it was checked makes it throw, and then nothing of the sale is kept.
+ * short since it was checked makes it throw, and then nothing of the sale is kept. Answers what is left.
  */
 export async function decrementCartVariationStock(
   tx: SqliteConnection,
   lines: readonly SaleLine[],
   { tag, reference, userId, locationId, now = new Date(), isMoneyTaken }: Sold,
-): Promise<void> {
+): Promise<StockChange[]> {
   const requirements = buildTrackedCartStockRequirements(lines)
   const allowOutOfStockSales = isMoneyTaken || useCheckoutSettingsStore.getState().allowOutOfStockSales
   const options = { allowOutOfStockSale: allowOutOfStockSales }
@@ -139,6 +140,13 @@ export async function decrementCartVariationStock(
       sequence,
     })),
   )
+  const itemIds = new Map(
+    normalizeCartItemsForPayment(lines).map((line) => [line.variation_id, line.item_id]),
+  )
+  return checks.flatMap(({ variationId: id, ok, trackStock, available: stock_quantity }) => {
+    const item_id = itemIds.get(id)
+    return ok && trackStock && item_id ? { id, item_id, stock_quantity } : []
+  })
 }
 
 /** Lets the other registers see the new stock soon. What cannot be sent now waits for the next sync run. */
