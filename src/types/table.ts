@@ -1,4 +1,5 @@
 import type { Database } from './database'
+import type { TicketWithItems } from './ticket'
 
 type Rows = Database['public']['Tables']
 
@@ -23,16 +24,22 @@ export type Table = Rows['pos_tables']['Row']
 export interface TableWithStatus extends Table {
   openTicketId: string | null
   openTicketName: string | null
+  /** As stored: after a merge or a split, without additive taxes. */
   openTicketTotal: number | null
+  openTicket: TicketWithItems | null
 }
 
 export interface FloorInput {
+  /** Drawn beforehand, so that a second try stores no second floor. */
+  id?: string
   name: string
   description?: string | null
   sort_order?: number
 }
 
 export interface TableInput {
+  /** Drawn beforehand, so that a second try stores no second table. */
+  id?: string
   name: string
   floor_id?: string | null
   seats?: number

@@ -1,20 +1,23 @@
+import { useState } from 'react'
 import { useForm, useWatch } from 'react-hook-form'
 
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { useCreateFloor, useUpdateFloor } from '@/hooks/queries/useFloors'
+import { randomUUID } from '@/services/platform/device/random'
 import type { Floor } from '@/types/table'
 
 export function FloorFormModal({ floor, onClose }: { floor?: Floor; onClose: () => void }) {
   const form = useForm({ defaultValues: { name: floor?.name ?? '', description: floor?.description ?? '' } })
   const { control } = form
   const typedName = useWatch({ control, name: 'name' })
+  const [newId] = useState(randomUUID)
   const create = useCreateFloor()
   const update = useUpdateFloor()
 
   function save({ name, description }: { name: string; description: string }) {
     const data = { name: name.trim(), description: description.trim() || null }
-    return floor ? update.mutateAsync({ id: floor.id, data }) : create.mutateAsync(data)
+    return floor ? update.mutateAsync({ id: floor.id, data }) : create.mutateAsync({ ...data, id: newId })
   }
 
   return (

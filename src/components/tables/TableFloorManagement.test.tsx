@@ -77,6 +77,47 @@ test('a table with an open ticket is red with its sum, and free once that is pai
   expect(await findTile('T1, 4 seats, Available')).toHaveStyle({ borderColor: '#22C55E' })
 })
 
+test('the sum of a merged ticket has the additive tax, on the tile and in its sheet', async () => {
+  await add('pos_taxes', { name: 'Levy', rate: 10, collection_method: 'additive' })
+  const table_id = await add('pos_tables', { name: 'T1' })
+  const saved_order_id = await add('saved_orders', { table_id, total_amount: 20_000 })
+  const item_id = await add('pos_items', { name: 'Pilau' })
+  await add('saved_order_items', {
+    saved_order_id,
+    item_id,
+    quantity: 2,
+    price_per_unit: 10_000,
+    total_price: 20_000,
+  })
+  await renderScreen(<TableFloorManagement />)
+  await press(/^T1, .*22,000/)
+  await waitFor(() => expect(screen.getAllByText(/22,000/, { includeHiddenElements: true })).toHaveLength(2))
+})
+
+test.each([
+  { table: 'pos_floors', opener: 'Add new floor', save: 'Create floor', noun: 'Floor' },
+  { table: 'pos_tables', opener: 'Add table to Hall', save: 'Create table', noun: 'Table' },
+])('$save, pressed again after a lost answer, stores one', async ({ table, opener, save, noun }) => {
+  quietly()
+  await add('pos_floors', { name: 'Hall' })
+  await renderScreen(<TableFloorManagement />)
+  await press('Manage', 'tab')
+  await press(opener)
+  await fill(new RegExp(`^${noun} name`), 'Corner')
+  const send = globalThis.fetch
+  const losing = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    const answer = await send(url, init)
+    if (init?.method === 'POST' && String(url).includes(table)) throw new TypeError('Network request failed')
+    return answer
+  })
+  await press(save)
+  await screen.findByText(`Failed to create ${noun.toLowerCase()}`)
+  losing.mockRestore()
+  await press(save)
+  await screen.findByText(`${noun} created`)
+  expect(await shop.read(table, { name: 'Corner' })).toHaveLength(1)
+})
+
 test('a floor narrows the tiles but not the legend; an unknown status is available, in grey', async () => {
   const floor_id = await add('pos_floors', { name: 'Hall' })
   await add('pos_floors', { name: 'Roof' })

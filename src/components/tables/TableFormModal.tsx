@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { type Control, useController, useForm, useWatch } from 'react-hook-form'
 
 import { Chips } from '@/components/ui/Chips'
@@ -10,6 +11,7 @@ import { Label } from '@/components/ui/Label'
 import { MANUAL_STATUS_OPTIONS, TABLE_SHAPE_OPTIONS, TABLE_STATUS_META } from '@/constants/tables'
 import { useFloors } from '@/hooks/queries/useFloors'
 import { useCreateTable, useUpdateTable } from '@/hooks/queries/useTables'
+import { randomUUID } from '@/services/platform/device/random'
 import type { Table, TableInput } from '@/types/table'
 
 import { seatsWord } from './table-rules'
@@ -17,7 +19,7 @@ import { seatsWord } from './table-rules'
 const MOST_SEATS = 50
 const STATUSES = MANUAL_STATUS_OPTIONS.map((value) => ({ value, label: TABLE_STATUS_META[value].label }))
 
-type Values = Required<Omit<TableInput, 'sort_order'>>
+type Values = Required<Omit<TableInput, 'id' | 'sort_order'>>
 
 interface TableFormModalProps {
   table?: Table
@@ -38,12 +40,13 @@ export function TableFormModal({ table, defaultFloorId, onClose }: TableFormModa
   })
   const { control } = form
   const typedName = useWatch({ control, name: 'name' })
+  const [newId] = useState(randomUUID)
   const create = useCreateTable()
   const update = useUpdateTable()
 
   function save(values: Values) {
     const data = { ...values, name: values.name.trim() }
-    return table ? update.mutateAsync({ id: table.id, data }) : create.mutateAsync(data)
+    return table ? update.mutateAsync({ id: table.id, data }) : create.mutateAsync({ ...data, id: newId })
   }
 
   return (

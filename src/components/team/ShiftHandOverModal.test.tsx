@@ -2,10 +2,11 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { Text } from 'react-native'
 
 import { TabLayout } from '@/components/navigation/TabLayout'
+import { ticketService } from '@/services/domain/ticket-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
-import { failNext } from '@test/owner-session'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
 import { hire, signInToShop, workAs } from '@test/shop'
 
@@ -68,6 +69,21 @@ test('a manager may choose whose orders, which clears that member as the receive
   await screen.findByRole('button', { name: 'Hand over 3 orders' })
 })
 
+test('offline, the orders that were opened before the outage can be handed over', async () => {
+  const { shop, ben } = await adaHasOrders()
+  await ticketService.fetchTicketsCacheFirst(shop.userId, { status: 'active' })
+  goOffline()
+  try {
+    await renderScreen(<ShiftHandOverModal visible onClose={jest.fn()} />)
+    await press('Ben', 'radio')
+    await press('Hand over 3 orders')
+    await screen.findByText('3 orders handed over to Ben')
+    expect(await ticketService.getTicketsForTeamMember(ben.id, 'active')).toHaveLength(3)
+  } finally {
+    await act(goOnline)
+  }
+})
+
 describe('at the clock button', () => {
   const started = { loadingScreenActive: false, clockModalPending: false } as StartupTransition
   const openRegister = () =>
@@ -96,8 +112,7 @@ describe('at the clock button', () => {
 
   test.each(['skipped', 'refused', 'unanswered'])('%s, it clocks out and hands nothing over', async (how) => {
     const { shop } = await adaHasOrders()
-    await openRegister()
-    await screen.findByRole('button', { name: 'Clock Out' })
+    // From the start: with tickets that it has read before, the register would offer those.
     const send = globalThis.fetch
     if (how !== 'skipped') {
       const answer =
@@ -106,8 +121,11 @@ describe('at the clock button', () => {
           : new Promise<never>(() => {})
       jest
         .spyOn(globalThis, 'fetch')
-        .mockImplementation((url, init) => (/assigned_to\.eq/.test(String(url)) ? answer : send(url, init)))
+        .mockImplementation((url, init) =>
+          /tickets_with_team_info/.test(String(url)) ? answer : send(url, init),
+        )
     }
+    await openRegister()
     await press('Clock Out')
     if (how === 'skipped') await press('Skip')
     await screen.findByText('Enter passcode')

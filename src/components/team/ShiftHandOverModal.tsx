@@ -12,10 +12,10 @@ import { useTransferOpenOrders } from '@/hooks/queries/useTicketWrites'
 import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import { showToast } from '@/services/domain/app-functions'
 import { useCanViewAllTickets, useCurrentTeamMember } from '@/store/useTeamStore'
+import { counted } from '@/utils/counted'
 
 import { OpenOrders } from './hand-over/OpenOrders'
 import { Receivers } from './hand-over/Receivers'
-import { counted } from './hand-over/texts'
 import { useOrderSelection } from './hand-over/useOrderSelection'
 
 interface HandOverProps {

@@ -201,6 +201,21 @@ test.each(networks)(
   },
 )
 
+test('leave to add items that was given before the bill does not spare the PIN; a manager’s does', async () => {
+  const { locationId } = shop
+  const manager = await hire('manager')
+  const id = await saveAndRecall()
+  await authorizeAddItems(cart, locationId)
+  await authorizeTicketAction({ ticket: { id }, action: 'bill_print', locationId })
+  await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
+  sale().addItem(milk)
+  await expect(updateTicket(cart, table)).rejects.toThrow(TicketActionOverrideRequiredError)
+
+  const { eventId } = await authorizeAddItems(cart, locationId, manager.pin_code)
+  await updateTicket(cart, table)
+  expect(await readBackendTicket(id)).toMatchObject({ action_authorization_id: eventId, total_amount: 3000 })
+})
+
 describe('paying', () => {
   function pay(params: PaymentSuccessParams = {}, lines: CartLine[] = sale().items) {
     const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }

@@ -26,6 +26,7 @@ import {
   authorizeTicketAction,
   consumeAddItemsAuthorization,
   getPendingAddItemsAuthorization,
+  hasApprovedAddItems,
   markTicketActionResult,
   TicketActionOverrideRequiredError,
 } from './ticket-action-guard'
@@ -188,7 +189,8 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
   try {
     let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
-    if (!actionAuthorizationId && (await isChangeProtected(cart, id))) {
+    const isApproved = Boolean(request.actionAuthorizationId) || hasApprovedAddItems(id)
+    if (!isApproved && (await isChangeProtected(cart, id))) {
       const locationId = currentLocation()?.id
       if (!locationId)
         return refuse('Location Required', 'Select a location before updating a billed ticket.')

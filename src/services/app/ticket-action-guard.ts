@@ -119,7 +119,7 @@ async function askBackend(
 }
 
 /** By ticket: the approval given at its recall serves the cart's next update. */
-const addItemsAuthorizations = new Map<string, string>()
+const addItemsAuthorizations = new Map<string, Decision>()
 
 /** A bill print is counted here, whatever then becomes of the print. */
 export async function authorizeTicketAction(
@@ -130,7 +130,7 @@ export async function authorizeTicketAction(
   // Until it has heard of a bill that was printed offline, the backend would let the ticket change without a PIN.
   const isForBackend = (await mayBeOnline()) && !(await hasUnsentBillPrint(ticket.id))
   const decision = (isForBackend && (await askBackend(request, key))) || (await decideOnDevice(request, key))
-  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, decision.eventId)
+  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, decision)
   return { ...decision, action, ticketId: ticket.id }
 }
 
@@ -151,7 +151,11 @@ export async function markTicketActionResult(
 }
 
 export const getPendingAddItemsAuthorization = (ticketId: string): string | null =>
-  addItemsAuthorizations.get(ticketId) ?? null
+  addItemsAuthorizations.get(ticketId)?.eventId ?? null
+
+/** Leave that was given without a PIN does not hold for a ticket that has been billed since. */
+export const hasApprovedAddItems = (ticketId: string): boolean =>
+  Boolean(addItemsAuthorizations.get(ticketId)?.approvedBy)
 
 export function consumeAddItemsAuthorization(ticketId: string): string | null {
   const eventId = getPendingAddItemsAuthorization(ticketId)

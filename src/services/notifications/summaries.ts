@@ -1,3 +1,5 @@
+import { counted } from '@/utils/counted'
+
 const MOST_NAMED = 3
 
 export type OrderedItem = {
@@ -14,7 +16,7 @@ export interface ReceivedOrder {
   items?: OrderedItem[]
 }
 
-export const countItems = (name: string, count: number) => `${name} - ${count} item${count === 1 ? '' : 's'}`
+export const countItems = (name: string, count: number) => `${name} - ${counted(count, 'item')}`
 
 const describeItem = ({ name, quantity, variationName }: OrderedItem) =>
   `${Math.max(1, Number(quantity) || 1)}x ${name}${variationName ? ` (${variationName})` : ''}`

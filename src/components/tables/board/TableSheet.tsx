@@ -11,11 +11,11 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { MANUAL_STATUS_OPTIONS } from '@/constants/tables'
 import { useUpdateTableStatus } from '@/hooks/queries/useTables'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { ManualTableStatus, TableWithStatus } from '@/types/table'
 
 import { lookOf, seatsWord } from '../table-rules'
 import { StatusDot } from './StatusDot'
+import { useOpenSum } from './useOpenSum'
 
 interface TableSheetProps {
   table: TableWithStatus
@@ -41,8 +41,8 @@ export function TableSheet({ table, onClose }: TableSheetProps) {
   )
 }
 
-function OpenOrder({ table: { openTicketName, openTicketTotal }, onClose }: TableSheetProps) {
-  const formatCurrency = useCurrencyFormatter()
+function OpenOrder({ table, onClose }: TableSheetProps) {
+  const sum = useOpenSum(table)
 
   function viewTickets() {
     onClose()
@@ -54,8 +54,8 @@ function OpenOrder({ table: { openTicketName, openTicketTotal }, onClose }: Tabl
       <Section rows>
         <SettingRow
           icon="receipt-outline"
-          title={openTicketName || 'Open order'}
-          subtitle={openTicketTotal === null ? null : formatCurrency(openTicketTotal)}
+          title={table.openTicketName || 'Open order'}
+          subtitle={sum}
           actions={<Button compact label="View" onPress={viewTickets} />}
         />
       </Section>

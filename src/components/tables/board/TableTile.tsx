@@ -3,18 +3,17 @@ import { StyleSheet, View } from 'react-native'
 import { Label } from '@/components/ui/Label'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { RADIUS, SPACE } from '@/constants/layout'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { TableWithStatus } from '@/types/table'
 
 import { Seats } from '../Seats'
 import { lookOf, seatsWord } from '../table-rules'
 import { StatusDot } from './StatusDot'
+import { useOpenSum } from './useOpenSum'
 
 export function TableTile({ table, onPress }: { table: TableWithStatus; onPress: () => void }) {
-  const formatCurrency = useCurrencyFormatter()
-  const { name, seats, shape, openTicketTotal } = table
+  const { name, seats, shape } = table
   const { label, color, tint, tone } = lookOf(table.status)
-  const sum = openTicketTotal === null ? null : formatCurrency(openTicketTotal)
+  const sum = useOpenSum(table)
   const isRound = shape === 'round'
 
   return (

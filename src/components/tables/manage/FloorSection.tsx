@@ -7,6 +7,7 @@ import { Column, Row } from '@/components/ui/layout'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
+import { counted } from '@/utils/counted'
 
 import type { FloorWithTables } from './useFloorSections'
 
@@ -22,7 +23,7 @@ export function FloorSection({ section, isExpanded, onToggle, actions, children 
   const { floor, tables } = section
   const name = floor?.name ?? 'Unassigned'
   const description = floor ? floor.description : 'Tables not assigned to any floor'
-  const count = `${tables.length} ${tables.length === 1 ? 'table' : 'tables'}`
+  const count = counted(tables.length, 'table')
   const seats = tables.reduce((sum, table) => sum + table.seats, 0)
 
   return (

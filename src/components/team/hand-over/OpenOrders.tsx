@@ -1,17 +1,15 @@
+import { TicketCheckRow } from '@/components/tickets/TicketCheckRow'
 import { Button } from '@/components/ui/Button'
-import { CheckRow } from '@/components/ui/form/CheckRow'
 import { Label } from '@/components/ui/Label'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Section } from '@/components/ui/screen/Section'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
+import { counted } from '@/utils/counted'
 
-import { counted } from './texts'
 import type { useOrderSelection } from './useOrderSelection'
 
 export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrderSelection> }) {
   const { query, isWaiting, orders, selectedIds, isAllSelected, toggle, toggleAll } = selection
-  const formatCurrency = useCurrencyFormatter()
   const title = `Open orders (${orders.length})`
 
   if (orders.length === 0) {
@@ -33,14 +31,17 @@ export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrde
   )
   return (
     <Section rows title={title} action={all}>
-      {orders.map(({ id, ticket_name, ticket_code, itemCount, total_amount }) => (
-        <CheckRow
-          key={id}
-          title={ticket_name || (ticket_code ? formatTicketCodeForDisplay(ticket_code) : 'Ticket')}
-          subtitle={itemCount === undefined ? null : counted(itemCount, 'item')}
-          value={formatCurrency(total_amount)}
-          isChecked={selectedIds.includes(id)}
-          onPress={() => toggle(id)}
+      {orders.map((order) => (
+        <TicketCheckRow
+          key={order.id}
+          title={
+            order.ticket_name ||
+            (order.ticket_code ? formatTicketCodeForDisplay(order.ticket_code) : 'Ticket')
+          }
+          subtitle={order.itemCount === undefined ? null : counted(order.itemCount, 'item')}
+          ticket={order}
+          isChecked={selectedIds.includes(order.id)}
+          onPress={() => toggle(order.id)}
         />
       ))}
     </Section>

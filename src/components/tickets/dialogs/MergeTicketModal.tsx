@@ -1,6 +1,5 @@
 import { useState } from 'react'
 
-import { CheckRow } from '@/components/ui/form/CheckRow'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -9,15 +8,23 @@ import { SearchBox } from '@/components/ui/list/SearchBox'
 import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { usePress } from '@/components/ui/usePress'
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import type { TicketWithItems } from '@/types/ticket'
 
+import { TicketCheckRow } from '../TicketCheckRow'
 import { TicketActionDialog } from './TicketActionDialog'
 
 export type MergeCandidate = Pick<
   TicketWithItems,
-  'id' | 'ticket_code' | 'ticket_name' | 'customer_name' | 'itemCount' | 'total_amount'
+  | 'id'
+  | 'ticket_code'
+  | 'ticket_name'
+  | 'customer_name'
+  | 'itemCount'
+  | 'status'
+  | 'total_amount'
+  | 'discount_amount'
+  | 'items'
 >
 
 interface MergeTicketModalProps {
@@ -45,7 +52,6 @@ export function MergeTicketModal({
   onClose,
   onConfirm,
 }: MergeTicketModalProps) {
-  const money = useCurrencyFormatter()
   const [search, setSearch] = useState('')
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const rows = tickets.filter((ticket) => ticket.id !== currentTicketId && matches(ticket, search))
@@ -92,12 +98,12 @@ export function MergeTicketModal({
             subtitle: 'Open another active ticket at this location to merge.',
           }}
           renderRow={(ticket) => (
-            <CheckRow
+            <TicketCheckRow
               role="radio"
               leading={<StatusBadge label={codeOf(ticket)} />}
               title={ticket.customer_name || ticket.ticket_name || codeOf(ticket)}
               subtitle={`${ticket.itemCount} items`}
-              value={money(ticket.total_amount)}
+              ticket={ticket}
               isChecked={ticket === source}
               isSelected={ticket === source}
               disabled={isBusy}

@@ -33,7 +33,7 @@ beforeEach(() => {
 describe('merging', () => {
   const aCandidate = (id: string, over: Partial<MergeCandidate> = {}): MergeCandidate => ({
     ...{ id, ticket_code: id.toUpperCase(), ticket_name: null, customer_name: null },
-    ...{ itemCount: 1, total_amount: 500, ...over },
+    ...{ status: 'active', itemCount: 1, items: [], total_amount: 500, discount_amount: 0, ...over },
   })
   const tickets = [
     aCandidate('own1'),

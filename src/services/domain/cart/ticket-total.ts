@@ -4,8 +4,10 @@ import { type TaxRules, totalsOf } from './cart-totals'
 import { toCents } from './split-parts'
 import { toCartLine, withCatalogFacts } from './ticket-lines'
 
+type Totalled = Pick<TicketWithItems, 'total_amount' | 'discount_amount' | 'items'>
+
 /** Merge and split store the lines less the discount, without additive taxes. Any other total is as it was agreed. */
-export async function amountDueOf(ticket: TicketWithItems, rules: TaxRules): Promise<number> {
+export async function amountDueOf(ticket: Totalled, rules: TaxRules): Promise<number> {
   const stored = ticket.total_amount ?? 0
   const discount = ticket.discount_amount ?? 0
   const untaxed = ticket.items.reduce((sum, line) => sum + line.total_price, 0) - discount

@@ -1,6 +1,7 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { findLocationScope } from '@/services/domain/shared/copies'
 import { countCopies, toFilters } from '@/services/domain/shared/scope'
+import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Floor, FloorInput, FloorWithCount } from '@/types/table'
@@ -33,9 +34,10 @@ export async function getFloorsWithCounts(
   return floors.map((floor) => ({ ...floor, tableCount: counts?.get(floor.id) ?? 0 }))
 }
 
-export async function createFloor({ name, description = null, sort_order = 0 }: FloorInput): Promise<Floor> {
-  const row = { name, description, sort_order, ...(await findNewRowScope()) }
-  return keepWritten('floors', supabase.from('pos_floors').insert(row).select().single())
+export async function createFloor(input: FloorInput): Promise<Floor> {
+  const { name, description = null, sort_order = 0 } = input
+  const row = { id: input.id ?? randomUUID(), name, description, sort_order, ...(await findNewRowScope()) }
+  return keepWritten('floors', supabase.from('pos_floors').upsert(row).select().single())
 }
 
 export async function updateFloor(id: string, changes: Partial<Floor>): Promise<Floor> {

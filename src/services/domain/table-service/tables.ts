@@ -1,9 +1,10 @@
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { fetchTicketsCacheFirst } from '@/services/domain/ticket-service/lists'
+import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { ManualTableStatus, Table, TableInput, TableWithStatus } from '@/types/table'
-import type { Ticket } from '@/types/ticket'
+import type { TicketWithItems } from '@/types/ticket'
 import { withTimeLimit } from '@/utils/time'
 
 import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
@@ -20,7 +21,7 @@ const patienceMs = 2000
  * The list of the tickets tab: it knows what this device has saved or paid and not pushed yet, and what it reads
  * stays at hand offline. A cashier may be waiting for a table, so over a dead link the device answers.
  */
-async function listOpenTickets(userId: string, locationId?: string | null): Promise<Ticket[]> {
+async function listOpenTickets(userId: string, locationId?: string | null): Promise<TicketWithItems[]> {
   const list = (isOnline: boolean) =>
     fetchTicketsCacheFirst(userId, { status: 'active', locationId }, isOnline)
   try {
@@ -47,14 +48,24 @@ export async function getTablesWithStatus(locationId?: string | null): Promise<T
       openTicketId: ticket?.id ?? null,
       openTicketName: ticket?.ticket_name ?? null,
       openTicketTotal: ticket?.total_amount ?? null,
+      openTicket: ticket ?? null,
     }
   })
 }
 
 export async function createTable(input: TableInput): Promise<Table> {
   const { name, floor_id = null, seats = 4, status = 'available', shape = 'square', sort_order = 0 } = input
-  const row = { name, floor_id, seats, status, shape, sort_order, ...(await findNewRowScope()) }
-  return keepWritten('tables', supabase.from('pos_tables').insert(row).select().single())
+  const row = {
+    id: input.id ?? randomUUID(),
+    name,
+    floor_id,
+    seats,
+    status,
+    shape,
+    sort_order,
+    ...(await findNewRowScope()),
+  }
+  return keepWritten('tables', supabase.from('pos_tables').upsert(row).select().single())
 }
 
 export async function updateTable(id: string, changes: Partial<Table>): Promise<Table> {

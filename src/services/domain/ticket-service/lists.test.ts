@@ -131,7 +131,7 @@ describe('tickets without their lines', () => {
     expect((await search()).sort()).toEqual(found)
   })
 
-  test("a member's are those made by them or assigned to them; offline, the copies", async () => {
+  test("a member's are those made by them or assigned to them; offline too", async () => {
     const ada = await addMember('Ada')
     await openTicket({ createdBy: ada })
     await openTicket({ createdBy: ada, status: 'voided' })
@@ -145,7 +145,10 @@ describe('tickets without their lines', () => {
       { created_by_name: 'Ada' },
     ])
     goOffline()
-    expect(await ticketService.getTicketsForTeamMember(ada, 'active')).toMatchObject([{ assigned_to: ada }])
+    expect(await ticketService.getTicketsForTeamMember(ada, 'active')).toMatchObject([
+      { assigned_to: ada },
+      { created_by: ada },
+    ])
   })
 
   test('25 are three pages', async () => {

@@ -1,8 +1,10 @@
+import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { followChanges, type RowChange } from '@/services/platform/change-feed'
 import { mayBeOnline } from '@/services/platform/online'
 import type { Ticket, TicketCounts, TicketListFilter, TicketRecord, TicketStatus } from '@/types/ticket'
 
 import { fetchTickets, selectTickets } from './backend-reads'
+import { fetchTicketsCacheFirst } from './lists'
 import type { LocalFilter } from './local-tables'
 import { logged } from './logged'
 import { listPendingTickets } from './offline-reads'
@@ -14,11 +16,14 @@ type Optional = string | null | undefined
 const listTickets = async (filter: LocalFilter): Promise<Ticket[]> =>
   (await mayBeOnline()) ? fetchTickets(filter) : listPendingTickets(filter)
 
-/** Those assigned to the member or created by them. */
+/** Those assigned to the member or created by them. Unlike the others, as the tickets tab has them, offline too. */
 export const getTicketsForTeamMember = logged(
   'Error fetching tickets for team member:',
-  async (memberId: string, status?: TicketStatus, locationId?: Optional) =>
-    memberId ? listTickets({ memberId, status, locationId }) : [],
+  async (memberId: string, status?: TicketStatus, locationId?: Optional) => {
+    if (!memberId) return []
+    const tickets = await fetchTicketsCacheFirst(await requireUserId(), { status, locationId })
+    return tickets.filter(({ assigned_to, created_by }) => [assigned_to, created_by].includes(memberId))
+  },
 )
 
 export const getTicketsWithTeamInfo = logged(
