@@ -19,7 +19,8 @@ import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 
-import { isSyncRunNeeded, syncService } from '@/services/sync/sync-run'
+import { syncService } from '@/services/sync/sync-run'
+import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 
 let userId: string
 let locationId: string

@@ -68,6 +68,16 @@ test('one run sends everything in its order, then renews the catalog', async () 
   ])
 })
 
+test('who wants the catalog during a run without it gets a run of their own', async () => {
+  openShop()
+  const refreshCatalog = jest.fn(async () => undefined)
+  await Promise.all(
+    [undefined, refreshCatalog, refreshCatalog].map((way) => syncService.syncDataForUser(userId, way)),
+  )
+  expect(refreshCatalog).toHaveBeenCalledTimes(1)
+  expect(started).toHaveBeenCalledTimes(2)
+})
+
 test('a catalog that cannot be renewed fails the run; what was sent stays sent', async () => {
   await sellToNewCustomer()
   openShop()

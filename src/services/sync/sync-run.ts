@@ -3,9 +3,8 @@ import { mayDeviceBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import { settleLoyalty } from '@/services/domain/loyalty-service/accrual'
 import { teamService } from '@/services/domain/team-service'
-import { readWaitingCounts } from '@/services/domain/payments/inventory-sync'
 import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
-import { ensureDatabaseReady, executeSelectQuery } from '@/services/platform/database/engine'
+import { ensureDatabaseReady } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -82,20 +81,19 @@ async function run(userId: string, refreshCatalog?: RefreshCatalog): Promise<boo
 }
 
 const syncRun = createSingleFlight<boolean>()
+let isRenewingCatalog = false
 
 /**
  * Sends what waits on this device, then renews the catalog when given the way to. False when it could not begin.
- * One run at a time: a call during a run gets that run's result.
+ * One run at a time: a call during a run gets that run's result, unless it wants the catalog and that run does not.
  */
 async function syncDataForUser(userId: string, refreshCatalog?: RefreshCatalog): Promise<boolean> {
   if (!userId) return false
-  return syncRun.run(() => run(userId, refreshCatalog))
-}
-
-/** Whether something waits that only a run sends, and that sales or stock movements depend on. */
-export async function isSyncRunNeeded(): Promise<boolean> {
-  const unlinked = await executeSelectQuery('SELECT 1 FROM payments WHERE missing_links > 0 LIMIT 1')
-  return unlinked.length > 0 || (await readWaitingCounts()).size > 0
+  while (refreshCatalog && syncRun.find() && !isRenewingCatalog) await syncRun.find()?.catch(() => false)
+  return syncRun.run(() => {
+    isRenewingCatalog = refreshCatalog !== undefined
+    return run(userId, refreshCatalog)
+  })
 }
 
 export const syncService = { syncDataForUser }

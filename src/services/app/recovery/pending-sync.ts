@@ -3,7 +3,8 @@ import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
 import { onNetworkChange } from '@/services/platform/device/network-state'
 import { isOnlineState, isReachableState, mayDeviceBeOnline } from '@/services/platform/online'
-import { isSyncRunNeeded, syncService } from '@/services/sync/sync-run'
+import { syncService } from '@/services/sync/sync-run'
+import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { createSingleFlight } from '@/utils/single-flight'
 
 /** A sale that one bad moment has left here must not wait for the next day: the network was never gone. */

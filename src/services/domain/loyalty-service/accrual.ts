@@ -98,19 +98,24 @@ export const settleLoyalty = (): Promise<number[]> =>
     return readDue(userId)
   })
 
+interface SentPayment {
+  user_id?: string | null
+  customer_id?: unknown
+  api_source?: unknown
+  payment_method?: unknown
+}
+
 /** Cash, card and the gateway's push. Splits, methods kept by hand and credit earn nothing. */
-const EARNING_SOURCES: unknown[] = ['TERMINAL', 'CARD_PAYMENT', 'QUENDARIX']
+const isOfEarningKind = ({ api_source, payment_method }: SentPayment) =>
+  // A card on a bank's own terminal is kept by hand, under the same source and the bank's name.
+  api_source === 'CARD_PAYMENT'
+    ? payment_method === 'card'
+    : api_source === 'TERMINAL' || api_source === 'QUENDARIX'
 
 /** Call it when the backend has taken a sale, before that is marked as sent. Nobody waits for the points. */
-export function processLoyaltyForCompletedPayment(
-  paymentId: number,
-  {
-    user_id,
-    customer_id,
-    api_source,
-  }: { user_id?: string | null; customer_id?: unknown; api_source?: unknown },
-): void {
-  if (!user_id || !customer_id || !EARNING_SOURCES.includes(api_source)) return
+export function processLoyaltyForCompletedPayment(paymentId: number, payment: SentPayment): void {
+  const { user_id, customer_id } = payment
+  if (!user_id || !customer_id || !isOfEarningKind(payment)) return
   kvStorage.setJSON(dueKey(user_id), [...new Set([...readDue(user_id), paymentId])])
   void settleLoyalty()
 }

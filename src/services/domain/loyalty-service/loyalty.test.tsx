@@ -2,7 +2,7 @@ import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { signInToShop } from '@test/shop'
 
 import { syncPendingOfflinePayments } from '../payments/offline-payment-sync'
-import { recordMorePaymentOption, storeCashPaymentInfo } from '../payments/record-sale'
+import { recordMorePaymentOption, storeCardPaymentInfo, storeCashPaymentInfo } from '../payments/record-sale'
 import { settleLoyalty } from './accrual'
 import { type LoyaltyPromotion, type LoyaltyRule, pointsOf } from './points'
 import { getLoyaltyQualificationByPayment } from './qualification'
@@ -81,6 +81,14 @@ test("two sales at once both earn by the location's own program, and the read-ba
     bonusPoints: 3.5,
   })
   expect(await balance()).toBe(22)
+})
+
+test("a card earns, but not one that a bank's own terminal has taken", async () => {
+  const { balance, customerId } = await aLoyalShop()
+  await recordMorePaymentOption({ amount: 7000, paymentType: 'NMB', customerId })
+  await storeCardPaymentInfo({ amount: 700, reference: 'REZ1', customerId })
+  await settleLoyalty()
+  expect(await balance()).toBe(11)
 })
 
 test('a sale made offline earns once, also when the first booking fails', async () => {

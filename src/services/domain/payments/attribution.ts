@@ -40,7 +40,7 @@ const shiftMatchesContext = (
   isSameOrUnknown(log.location_id, locationId) &&
   isSameOrUnknown(log.clock_session_id, sessionId)
 
-export async function resolveOptionalShiftLogId(
+async function resolveOptionalShiftLogId(
   memberId: string,
   locationId: string | null,
   sessionId: string | null,

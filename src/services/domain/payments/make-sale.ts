@@ -83,13 +83,25 @@ async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null
   return payment && { ...payment, isLocal: true }
 }
 
+/** No catalog has it: the backend stores such a line without the link. */
+const DELETED_ID = '00000000-0000-0000-0000-000000000000'
+
+/**
+ * A ticket's line loses its ids when its item is deleted. It is paid all the same, and the reports add up a sale's
+ * lines; only for a sale without any do they take its amount.
+ */
 function soldItemsOf({ cartItems = [], payment }: Sale): SaleLine[] {
-  const items = normalizeCartItemsForPayment(cartItems).filter((line) => line.item_id && line.variation_id)
-  if (items.length === 0 && cartItems.length > 0) {
+  const lines = normalizeCartItemsForPayment(cartItems)
+  if (lines.length > 0 && !lines.some((line) => line.item_id && line.variation_id)) {
     const method = payment.payment_method
     console.warn(`No valid payment items to insert for ${method} payment (missing variation_id/item_id)`)
+    return []
   }
-  return items
+  return lines.map((line) => ({
+    ...line,
+    item_id: line.item_id ?? DELETED_ID,
+    ...(!line.variation_id && { variation_id: DELETED_ID, track_stock: false }),
+  }))
 }
 
 const ticketIdOf = ({ ticketId, cartItems }: Sale): string | null => ticketId ?? findTicketIdOf(cartItems)

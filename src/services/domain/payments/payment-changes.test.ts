@@ -104,6 +104,17 @@ test.each([
   await expect(updatePaymentCreationDate(id, lastYear, isOnline)).rejects.toThrow()
 })
 
+test('a change arrives although the clock was set back since the sale', async () => {
+  const { reference } = await sell({ isOnline: false })
+  await safeExecuteQuery('UPDATE payments SET updated_at = ?', [
+    new Date(Date.now() + 3_600_000).toISOString(),
+  ])
+  await syncPendingOfflinePayments(owner)
+  await updatePaymentRecord(reference, { created_at: lastYear }, false)
+  await syncPendingOfflinePayments(owner)
+  expect(await readDate(reference)).toBe(lastYear)
+})
+
 test('a reference is matched as it is written, wherever its payment lies', async () => {
   const { reference } = await sell({ reference: "O'Neil", isOnline: false })
   const change = { response_order_id: 'O-1' }

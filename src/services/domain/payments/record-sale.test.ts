@@ -259,6 +259,31 @@ test.each([
   })
 })
 
+test.each([
+  { beside: 'a soda', sodaLines: 1, totals: [500, 1000] },
+  { beside: 'nothing', sodaLines: 0, totals: [] },
+])(
+  'a line whose item was deleted, sold beside $beside, counts in the report',
+  async ({ sodaLines, totals }) => {
+    const orphan = { item_id: '', variation_id: '', price: 500, quantity: 1, totalPrice: 500 }
+    const amount = 500 + sodaLines * 1000
+    await recorders.storeCashPaymentInfo({
+      amount,
+      reference,
+      cartItems: [orphan, ...sodas(1).slice(0, sodaLines)],
+    })
+    await flushInventoryMovementsBestEffort()
+    const { sales, stock } = await read()
+    const lines = sales[0]!.payment_items.sort((one, other) => one.total_price - other.total_price)
+    expect(lines.map((line) => line.total_price)).toEqual(totals)
+    expect(stock).toBe(10 - sodaLines)
+    const always = { p_user_id: owner, p_start: '2000-01-01', p_end: '2200-01-01' }
+    expect((await supabase.rpc('get_unified_sales_report', always)).data).toMatchObject([
+      { net_sales: amount },
+    ])
+  },
+)
+
 test('more than there is: refused, or recorded where that is allowed', async () => {
   const sellEleven = () => recorders.storeCashPaymentInfo({ amount: 11000, reference, cartItems: sodas(11) })
   await expect(sellEleven()).rejects.toThrow('Insufficient stock for Soda. Available: 10, requested: 11.')

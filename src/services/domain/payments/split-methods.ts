@@ -13,10 +13,10 @@ const displayLabels = [
   ...['Piki', 'Duka Direct', 'Chat Soko'],
 ]
 
-export const normalizePaymentLabel = (text?: string | null): string =>
+const normalizePaymentLabel = (text?: string | null): string =>
   (text ?? '').trim().toLowerCase().replace(/[_-]+/g, ' ').replace(/\s+/g, ' ')
 
-export const SPLIT_PAYMENT_METHOD_LABELS: ReadonlyMap<string, string> = new Map([
+const SPLIT_PAYMENT_METHOD_LABELS: ReadonlyMap<string, string> = new Map([
   ...displayLabels.map((label) => [normalizePaymentLabel(label), label] as const),
   ['vodacom', 'Voda Lipa'],
   ['mpesa', 'M-Pesa'],

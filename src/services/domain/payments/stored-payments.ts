@@ -40,9 +40,11 @@ export async function findKeptPayment(
   return row && fromKeptRow(row)
 }
 
-function toKeptChange({ provider_metadata, ...change }: PaymentChange) {
+/** The backend takes a change only when it is later than what it has, and the clock may have been set back. */
+function toKeptChange(kept: PaymentRow, { provider_metadata, ...change }: PaymentChange) {
+  const changedAt = Math.max(Date.now(), Date.parse(kept.updated_at) + 1 || 0)
   const metadata = provider_metadata && JSON.stringify(provider_metadata)
-  return { ...change, provider_metadata: metadata, updated_at: new Date().toISOString() }
+  return { ...change, provider_metadata: metadata, updated_at: new Date(changedAt).toISOString() }
 }
 
 /** The payment waits to be sent again, with the change. False when this device has no such payment. */
@@ -53,7 +55,7 @@ export async function changeOnDevice(
 ): Promise<boolean> {
   const kept = await findKeptPayment(userId, by)
   if (!kept) return false
-  const data = { ...toKeptChange(change), sync_status: 'pending' }
+  const data = { ...toKeptChange(kept, change), sync_status: 'pending' }
   return writeTransaction(async (tx) => {
     if ((await updateRow(tx, 'payments', kept.id, data)) === 0) return false
     await enqueue(tx, [{ table_name: 'payments', record_id: kept.id, operation: 'update', data }])
@@ -65,7 +67,7 @@ export async function changeOnDevice(
 async function changeCopy(userId: string, reference: string, change: PaymentChange): Promise<void> {
   try {
     const kept = await findKeptPayment(userId, { reference })
-    if (kept) await writeTransaction((tx) => updateRow(tx, 'payments', kept.id, toKeptChange(change)))
+    if (kept) await writeTransaction((tx) => updateRow(tx, 'payments', kept.id, toKeptChange(kept, change)))
   } catch (error) {
     console.warn('[payments-service] The copy on this device was not changed:', error)
   }
