@@ -100,6 +100,15 @@ export async function press(name: string | RegExp, role = 'button'): Promise<voi
   await act(async () => void fireEvent.press(control))
 }
 
+/** Both taps come before the screen is drawn again. */
+export async function pressTwice(name: string | RegExp): Promise<void> {
+  const control = await screen.findByRole('button', { name })
+  await act(async () => {
+    fireEvent.press(control)
+    fireEvent.press(control)
+  })
+}
+
 /** Waits for the field with this label and replaces its text. */
 export async function fill(label: string | RegExp, text: string): Promise<void> {
   const field = await screen.findByLabelText(label)

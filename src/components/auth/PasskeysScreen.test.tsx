@@ -3,7 +3,8 @@ import { screen } from '@testing-library/react-native'
 import { answerInstead, aRefusal } from '@test/answer-instead'
 import { answerAlert } from '@test/notices'
 import { signInNewOwner } from '@test/owner-session'
-import { press, renderScreen } from '@test/render-screen'
+import { press, pressTwice, renderScreen } from '@test/render-screen'
+import { signInToShop, workAs } from '@test/shop'
 
 import { attachCredentialManager } from '@/services/platform/device/passkeys.node'
 
@@ -14,6 +15,12 @@ afterEach(() => {
   jest.restoreAllMocks()
   attachCredentialManager(null)
 })
+
+function attachPasskeyMaker() {
+  const create = jest.fn(async () => ({ response: { clientDataJSON: '' } }))
+  attachCredentialManager({ isSupported: () => true, create })
+  return create
+}
 
 test('says why no passkey can be made here, and shows a failed list as failed', async () => {
   await renderScreen(<PasskeysScreen />)
@@ -32,17 +39,15 @@ test('a passkey is registered, listed and removed', async () => {
     'POST /auth/v1/passkeys/registration/verify': () => (passkeys = [{ id }]),
     [`DELETE /auth/v1/passkeys/${id}`]: () => removal(),
   })
-  attachCredentialManager({
-    isSupported: () => true,
-    create: async () => ({ response: { clientDataJSON: '' } }),
-  })
+  const create = attachPasskeyMaker()
   await renderScreen(<PasskeysScreen />)
   await screen.findByText('No passkeys registered yet.')
 
-  await press('Register passkey')
+  await pressTwice('Register passkey')
   expect(await answerAlert()).toEqual({ title: 'Success', message: 'Passkey registered successfully.' })
   await screen.findByText('Unnamed passkey')
   expect(screen.getByText('Registered passkey')).toBeTruthy()
+  expect(create).toHaveBeenCalledTimes(1)
 
   await press('Remove')
   await answerAlert('Delete')
@@ -51,4 +56,16 @@ test('a passkey is registered, listed and removed', async () => {
   await press('Remove')
   await answerAlert('Delete')
   await screen.findByText('No passkeys registered yet.')
+})
+
+test('who may only read the settings neither adds nor removes a way into the account', async () => {
+  await signInToShop()
+  await workAs({ settings: { read: true } })
+  answerInstead({ 'GET /auth/v1/passkeys': () => ({ passkeys: [{ id: 'only' }] }) })
+  attachPasskeyMaker()
+  await renderScreen(<PasskeysScreen />)
+  for (const button of ['Register passkey', 'Remove']) {
+    await press(button)
+    expect((await answerAlert()).title).toBe('Access Restricted')
+  }
 })

@@ -5,25 +5,21 @@ import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
-import { useDeletePasskey, usePasskeys, useRegisterPasskey } from '@/hooks/queries/usePasskeys'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useDeletePasskey, usePasskeys } from '@/hooks/queries/usePasskeys'
 import { canUsePasskeys, type Passkey, PASSKEYS_UNAVAILABLE } from '@/services/domain/auth/passkeys'
+
+import { RegisterPasskeyButton } from './RegisterPasskeyButton'
 
 /** The account's passkeys, for a screen or a panel. */
 export function PasskeysSection() {
-  const register = useRegisterPasskey()
-  const isAvailable = canUsePasskeys()
   return (
     <Section
       title="Sign in with passkeys"
       description="Register and manage passkeys for passwordless sign-in."
     >
-      {!isAvailable && <Notice text={PASSKEYS_UNAVAILABLE} />}
-      <Button
-        label="Register passkey"
-        loading={register.isPending}
-        disabled={!isAvailable && PASSKEYS_UNAVAILABLE}
-        onPress={() => register.mutate()}
-      />
+      {!canUsePasskeys() && <Notice text={PASSKEYS_UNAVAILABLE} />}
+      <RegisterPasskeyButton />
       <PasskeyList />
     </Section>
   )
@@ -50,7 +46,9 @@ function describeUse({ last_used_at, created_at }: Passkey): string {
 
 function PasskeyRow({ passkey }: { passkey: Passkey }) {
   const { mutate, isPending } = useDeletePasskey()
+  const may = usePermissionGuard('settings')
   const remove = async () => {
+    if (!may('update')) return
     const isSure = await confirm({
       title: 'Delete passkey',
       message: 'Are you sure you want to remove this passkey?',
@@ -69,7 +67,7 @@ function PasskeyRow({ passkey }: { passkey: Passkey }) {
           variant="danger"
           label={isPending ? 'Removing...' : 'Remove'}
           disabled={isPending}
-          onPress={() => void remove()}
+          onPress={remove}
         />
       }
     />

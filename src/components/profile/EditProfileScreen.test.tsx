@@ -5,12 +5,13 @@ import { operator } from '@test/backend'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { refuseReads } from '@test/refused-reads'
-import { fill, press, renderScreen } from '@test/render-screen'
+import { fill, press, pressTwice, renderScreen } from '@test/render-screen'
 import { foundShop, type Shop, signInToShop, workAs } from '@test/shop'
 import { screen, waitFor } from '@testing-library/react-native'
 
 import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
 import { offerFile } from '@/services/platform/device/files.node'
+import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
 
@@ -61,6 +62,13 @@ test('broken rules are shown, follow the typing and write nothing', async () => 
   expect(await row()).toMatchObject({ username: 'Olive Okoro', business_name: 'Olive Kitchen' })
 })
 
+test('the longer number that the wizard took does not stand in the way of a save', async () => {
+  await shop.client.from('profiles').update({ mobile_number: '+255754210336' }).eq('id', shop.userId)
+  await renderScreen(<EditProfileScreen />)
+  await press('Save Changes')
+  expect(await answerAlert()).toEqual(saved)
+})
+
 test('a taken username, a refusal and a missing row are failures', async () => {
   const username = randomUUID()
   await foundShop({ username })
@@ -99,10 +107,12 @@ test('the logo is stored, replaced and removed; its old picture goes only when n
   expect(second).toMatch(/\.jpg$/)
   expect([await isStored(first), await isStored(second)]).toEqual([false, true])
 
-  await press('Remove Logo')
+  await pressTwice('Remove Logo')
+  await waitFor(() => expect(queryClient.isMutating()).toBe(0))
   expect((await answerAlert()).message).toBe('Business logo removed.')
   expect([(await row()).business_logo_path, await isStored(second)]).toEqual([null, false])
   screen.getByText('Logo')
+  expect(alerts()).toEqual([])
 })
 
 test('a save leaves alone a logo that has arrived since the form opened', async () => {

@@ -42,7 +42,7 @@ export function AppUpdateModal({
         )}
         <Row>
           <Button fill variant="secondary" label="Later" disabled={disabled} onPress={onLater} />
-          <Button fill label="Update now" disabled={disabled} onPress={() => void tryInstall(onUpdateNow)} />
+          <Button fill label="Update now" disabled={disabled} onPress={() => tryInstall(onUpdateNow)} />
         </Row>
       </Column>
     </DialogCard>

@@ -45,7 +45,7 @@ export function AppUpdateSettingsContent() {
           label="Update now"
           icon="download-outline"
           disabled={isInstalling && INSTALLING}
-          onPress={() => void tryInstall(update.installUpdate)}
+          onPress={() => tryInstall(update.installUpdate)}
         />
       )}
       <Button

@@ -3,9 +3,11 @@ import { randomUUID } from 'node:crypto'
 import { goOffline, goOnline } from '@test/owner-session'
 import { backend, operator } from '@test/backend'
 import { answerAlert } from '@test/notices'
-import { fill, press, renderScreen } from '@test/render-screen'
+import { fill, press, pressTwice, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
-import { screen } from '@testing-library/react-native'
+import { screen, waitFor } from '@testing-library/react-native'
+
+import { queryClient } from '@/services/platform/query-client'
 
 import { EmailReportsScreen } from './EmailReportsScreen'
 
@@ -37,10 +39,14 @@ test("the report lands in the mailbox with the day's figures", async () => {
   expect(await mails()).toMatchObject([{ text: expect.stringContaining('Sales: 2\nGross sales: 12,500.00') }])
 })
 
-test('the test mail lands there too', async () => {
-  await press('Send Test Email')
-  expect((await answerAlert()).title).toBe('Test Email Sent! 📧')
-  expect(await mails()).toMatchObject([{ subject: 'Test Email from Dunox POS' }])
+test.each([
+  { button: 'Send Test Email', title: 'Test Email Sent! 📧', subject: /^Test Email from Dunox POS$/ },
+  { button: 'Send Daily Report', title: 'Report Sent! 📊', subject: /^Olive Kitchen: sales on / },
+])('a double tap on $button sends one mail', async ({ button, title, subject }) => {
+  await pressTwice(button)
+  await waitFor(() => expect(queryClient.isMutating()).toBe(0))
+  expect((await answerAlert()).title).toBe(title)
+  expect(await mails()).toMatchObject([{ subject: expect.stringMatching(subject) }])
 })
 
 test('an address that is none sends nothing', async () => {

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { TextField } from '@/components/ui/form/TextField'
 import { Page, Screen } from '@/components/ui/screen/Screen'
+import { usePress } from '@/components/ui/usePress'
 import { handleBack } from '@/services/domain/app-functions'
 import { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
@@ -39,12 +40,15 @@ export function EmailReportsScreen() {
         showAlert('Failed to Send Report', messageOf(error, 'There was an error sending the report.')),
     )
 
-  const sending = (label: string, send: () => Promise<void>) => ({
+  // `loading` comes a moment too late for the second tap of a double tap.
+  const testing = usePress(sendTest)
+  const reporting = usePress(sendReport)
+
+  const sending = (label: string, send: () => void) => ({
     label: loading ? 'Sending...' : label,
     disabled: loading,
     style: !isValid && styles.off,
-    onPress: () =>
-      isValid ? void send() : showAlert('Invalid Email', 'Please enter a valid email address.'),
+    onPress: () => (isValid ? send() : showAlert('Invalid Email', 'Please enter a valid email address.')),
   })
 
   return (
@@ -70,8 +74,8 @@ export function EmailReportsScreen() {
             clearError()
           }}
         />
-        <Button {...sending('Send Test Email', sendTest)} />
-        <Button {...sending('Send Daily Report', sendReport)} bgColor="#10B981" />
+        <Button {...sending('Send Test Email', testing.press)} />
+        <Button {...sending('Send Daily Report', reporting.press)} bgColor="#10B981" />
       </Page>
     </Screen>
   )

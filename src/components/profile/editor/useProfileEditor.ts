@@ -88,8 +88,8 @@ export function useProfileEditor(
       if (file) logo.mutate(file)
     },
 
-    handleRemoveLogo() {
-      if (may('update')) logo.mutate(null)
+    async handleRemoveLogo() {
+      if (may('update')) await new Promise((onSettled) => logo.mutate(null, { onSettled }))
     },
   }
 }

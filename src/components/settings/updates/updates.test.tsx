@@ -9,9 +9,9 @@ import { reportDeviceFacts } from '@/services/platform/device/device-facts.node'
 import { systemScreens } from '@/services/platform/device/installer.node'
 import { queryClient } from '@/services/platform/query-client'
 import type { StandInAnswer } from '@test/http-stand-in'
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
 import { aPackage, startReleaseApi, type ReleaseApi } from '@test/releases'
-import { press, renderRoutes, renderScreen } from '@test/render-screen'
+import { press, pressTwice, renderRoutes, renderScreen } from '@test/render-screen'
 
 import { AppUpdateSettingsScreen } from '../AppUpdateSettingsScreen'
 
@@ -52,8 +52,9 @@ test('the panel: no release, a newer one, an error, and the install of what was 
 
   const { file, send } = aSlowPackage()
   api.publish({}, file)
-  await press('Update now')
+  await pressTwice('Update now')
   await screen.findByText('Preparing download…')
+  expect(alerts()).toEqual([])
   send()
   await waitFor(() => expect(installer).toHaveBeenCalledTimes(1))
   await waitFor(() => expect(count('Preparing download…') + count('Downloading update…')).toBe(0))
@@ -105,7 +106,7 @@ test('the prompt waits for the PIN, stays on the sale screen, and is made once',
   await waitFor(() => expect(count(TITLE)).toBe(0))
   act(() => router.navigate('/'))
 
-  await press('Update now')
+  await pressTwice('Update now')
   await screen.findByText('Preparing download…')
   await press('Later')
   expect(count(TITLE)).toBe(1)
