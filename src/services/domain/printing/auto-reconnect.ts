@@ -4,8 +4,9 @@ import { asyncStore } from '@/services/platform/device/async-store'
 import { parseJsonRecord } from '@/utils/json'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { answersOverTcp } from './bridge'
 import { getSavedPrinters, updatePrinterStatus } from './saved-printers'
-import { validateSavedPrinterConnection } from './saved-printers/connection-check'
+import { type CheckOptions, validateSavedPrinterConnection } from './saved-printers/connection-check'
 import type { SavedPrinter } from './types'
 
 const SETTINGS_KEY = 'auto_reconnect_settings'
@@ -62,13 +63,27 @@ function emitReconnectionEvent(
   }
 }
 
+/**
+ * Stores the printer's status, and answers why it is not connected. The check of a network printer reads only its
+ * record, which proves nothing: one that has failed must answer again before it counts as connected.
+ */
+async function updateStatus(id: string, options?: CheckOptions): Promise<string | undefined> {
+  const { printer, error } = await validateSavedPrinterConnection(id, options)
+  if (error) return error
+  if (printer?.connectionType === 'Network') {
+    // Most take one connection at a time, so one that works is left alone.
+    if (printer.isConnected) return undefined
+    if (!(await answersOverTcp(printer.ipAddress, parseInt(printer.port, 10)))) return 'network_unreachable'
+  }
+  await updatePrinterStatus(id, true)
+  return undefined
+}
+
 async function reconnect(printer: SavedPrinter): Promise<boolean> {
   emitReconnectionEvent(printer, 'attempting')
-  const { isValid, error } = await validateSavedPrinterConnection(printer.id, { inBackground: true })
-  // Before the event, on which listeners reload the list.
-  await updatePrinterStatus(printer.id, isValid)
-  emitReconnectionEvent(printer, isValid ? 'success' : 'failed', error)
-  return isValid
+  const error = await updateStatus(printer.id, { inBackground: true })
+  emitReconnectionEvent(printer, error ? 'failed' : 'success', error)
+  return !error
 }
 
 async function runPass(history: NonNullable<typeof attempts>): Promise<void> {
@@ -135,9 +150,7 @@ async function updateSettings(changes: Partial<AutoReconnectSettings>): Promise<
 
 /** At the user's wish, running or not: no events, no back-off, and missing permissions are asked for. */
 async function updateAllPrinterStatus(): Promise<void> {
-  for (const { id } of await getSavedPrinters()) {
-    await updatePrinterStatus(id, (await validateSavedPrinterConnection(id)).isValid)
-  }
+  for (const { id } of await getSavedPrinters()) await updateStatus(id)
 }
 
 const getStatus = (): AutoReconnectStatus => ({

@@ -1,4 +1,4 @@
-import { aReceipt, printedAt } from '../../../../test/receipts'
+import { aReceipt, printedAt } from '@test/receipts'
 
 import { useAppStore } from '@/store/useAppStore'
 

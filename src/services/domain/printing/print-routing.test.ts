@@ -1,5 +1,5 @@
-import { startPrinter, type TestPrinter } from '../../../../test/printer'
-import { aReceipt, printedAt } from '../../../../test/receipts'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { aReceipt, printedAt } from '@test/receipts'
 
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 

@@ -1,9 +1,9 @@
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfileFunction } from '@/types/printer-profile'
 
-import { printTcp } from './bridge'
-import { printRawTextWithPrinter, runSerial } from './delivery'
+import { printOnceOverNetwork, printRawTextWithPrinter } from './delivery'
 import { defaultConfig } from './delivery/config'
+import { runSerial } from './delivery/queue'
 import { printBluetoothEscpos } from './delivery/transports'
 import { appendFullCutCommand, generateReceiptPayload, shouldForceBillCut } from './layouts/receipt-payload'
 import type { ReceiptData } from './receipt-data'
@@ -85,20 +85,18 @@ export async function printToConnectedPrinter(data: ReceiptData, overrides?: Ove
 }
 
 export const printReceiptBluetooth = (data: ReceiptData, bluetoothAddress: string, overrides?: Overrides) =>
-  runSerial(async () => {
-    const printer = normalizeBluetoothPrinter({ bluetoothAddress })
-    await printBluetoothEscpos(printer, generateReceiptPayload(data), overrides)
-  })
+  runSerial(
+    () => normalizeBluetoothPrinter({ bluetoothAddress }),
+    (printer) => printBluetoothEscpos(printer, generateReceiptPayload(data), overrides),
+  )
 
-/** A single attempt; feed and cut are the bridge's own. */
-export const printReceiptNetwork = (
+export function printReceiptNetwork(
   data: ReceiptData,
   ipAddress: string,
   port: string,
   overrides?: Overrides,
-) =>
-  runSerial(async () => {
-    const { printerWidthMM, printerNbrCharactersPerLine, timeout } = { ...defaultConfig, ...overrides }
-    const config = { printerWidthMM, printerNbrCharactersPerLine, timeout }
-    await printTcp(ipAddress, parseInt(port, 10), generateReceiptPayload(data), config)
-  })
+) {
+  const { printerWidthMM, printerNbrCharactersPerLine, timeout } = { ...defaultConfig, ...overrides }
+  const config = { printerWidthMM, printerNbrCharactersPerLine, timeout }
+  return printOnceOverNetwork(ipAddress, port, generateReceiptPayload(data), config)
+}

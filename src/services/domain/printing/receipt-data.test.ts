@@ -1,4 +1,4 @@
-import { aReceipt } from '../../../../test/receipts'
+import { aReceipt } from '@test/receipts'
 
 beforeEach(() => {
   for (const method of ['warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()

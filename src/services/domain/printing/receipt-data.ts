@@ -49,6 +49,8 @@ export interface ReceiptData {
   contactEmail?: string | null
   contactPhone?: string | null
   transactionId?: string | null
+  /** Such as "UNPAID" or "FAILED", on the reprint of a sale that does not count as paid. */
+  unpaidStatus?: string
   /** This and the next three: online orders only, set by whoever prints one. */
   orderType?: string | null
   deliveryAddress?: string | null

@@ -83,6 +83,8 @@ export interface HtmlReceiptData {
   subtotal: number
   discount: number
   total: number
+  /** Such as "UNPAID" or "FAILED", on the reprint of a sale that does not count as paid. */
+  unpaidStatus?: string
   createdAt: string
 }
 

@@ -151,7 +151,7 @@ const person = (heading: string, name?: string, detail?: string) =>
   name && block([plain(heading, 'bold'), plain(name), detail && plain(detail, 'small')])
 
 export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
-  const { paymentReference, businessPhone, customerPhone, items, discount, total } = receipt
+  const { paymentReference, businessPhone, customerPhone, items, discount, total, unpaidStatus } = receipt
   const { name: method, color } = badgeOf(receipt.paymentMethod)
   const header = [
     centred(receipt.businessName.toUpperCase(), 'bold large'),
@@ -188,7 +188,13 @@ export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
         row('Subtotal:', money(receipt.subtotal), 'bold'),
         discount > 0 && row('Total Discount:', deduction(discount), 'bold grey'),
       ]),
-    block([row('TOTAL PAID', money(total), 'bold large')], 'boxed'),
+    block(
+      [
+        row(unpaidStatus ? 'TOTAL' : 'TOTAL PAID', money(total), 'bold large'),
+        unpaidStatus && row('Status:', unpaidStatus, 'bold large'),
+      ],
+      'boxed',
+    ),
     block(details, 'small'),
     block(footer, 'dashed'),
   ])

@@ -4,7 +4,7 @@ import { receiptDate } from '@/services/domain/receipt-service/html-rows'
 import { addressOf, createReceiptDataFromPayment } from '@/services/domain/receipt-service/receipt-data'
 import { generateEnhancedReceiptHTML } from '@/services/domain/receipt-service/receipt-layouts'
 import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
-import { fullName } from '@/services/domain/reports/values'
+import { fullName, isSuccessfulPayment } from '@/services/domain/reports/values'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { mayBeOnline } from '@/services/platform/online'
 import type { TransactionRecord } from '@/types/transaction'
@@ -14,6 +14,10 @@ import { fetchTeamMemberSummary } from './payment-team-member'
 
 export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
   reference.slice(-8).toUpperCase()
+
+/** No reprint may pass for proof of a payment that did not come in. */
+const unpaidStatusOf = (payment: TransactionRecord) =>
+  isSuccessfulPayment(payment) ? undefined : payment.payment_status?.toUpperCase()
 
 /** Prints once, on the printer for receipts. Throws when it did not print. */
 export async function printStoredReceipt(
@@ -40,7 +44,11 @@ export async function printStoredReceipt(
     customerName: customer && fullName(customer.first_name, customer.last_name),
     discountAmount: payment.discount_amount,
   })
-  await ThermalPrinterService.printReceiptByFunction({ ...receipt, timestamp: new Date(payment.created_at) })
+  await ThermalPrinterService.printReceiptByFunction({
+    ...receipt,
+    timestamp: new Date(payment.created_at),
+    unpaidStatus: unpaidStatusOf(payment),
+  })
 }
 
 /** The full receipt as a page. It needs no network. */
@@ -51,9 +59,8 @@ export async function generateReceiptForPayment(payment: TransactionRecord): Pro
     payment.team_member_id ? fetchTeamMemberSummary(payment.team_member_id, await mayBeOnline()) : null,
   ])
   const items = payment.items.map((line) => ({ ...line, modifiers: undefined }))
-  return generateEnhancedReceiptHTML(
-    await createReceiptDataFromPayment({ ...payment, items }, profile ?? {}, cashier),
-  )
+  const receipt = await createReceiptDataFromPayment({ ...payment, items }, profile ?? {}, cashier)
+  return generateEnhancedReceiptHTML({ ...receipt, unpaidStatus: unpaidStatusOf(payment) })
 }
 
 /** A page of nothing but the lines and the total. */
@@ -66,6 +73,7 @@ export async function generateBriefReceipt(
   const lines = payment.items.map(({ itemName, quantity, total_price }) =>
     tag('p', `${itemName || 'Unknown Item'} x ${quantity} - ${formatMoney(total_price)}`),
   )
+  const unpaidStatus = unpaidStatusOf(payment)
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -86,6 +94,7 @@ ${tag('p', receiptDate(new Date(payment.created_at)))}
 </header>
 <main>${lines.join('\n')}</main>
 ${tag('footer', `Total: ${formatMoney(payment.amount)}`)}
+${unpaidStatus ? tag('footer', `Status: ${unpaidStatus}`) : ''}
 </body>
 </html>`
 }

@@ -12,11 +12,20 @@ export interface TcpTarget {
 /** Opens a connection, writes one byte per character, and closes it. */
 export function sendOverTcp({ host, port, timeout }: TcpTarget, bytes: string): Promise<void> {
   return new Promise((resolve, reject) => {
+    let isConnecting = true
+    let isLate = false
     // The library has two threads: without a limit of its own, two silent addresses would take both for minutes.
     const socket = TcpSocket.createConnection({ host, port, connectTimeout: timeout }, () => {
-      if (!socket.destroyed) socket.write(bytes, 'latin1', (error) => (error ? fail(error) : succeed()))
+      isConnecting = false
+      if (isLate) close()
+      else if (!socket.destroyed) socket.write(bytes, 'latin1', (error) => (error ? fail(error) : succeed()))
     })
-    const timer = setTimeout(() => fail(`${host}:${port} did not answer in time.`), timeout)
+    const timer = setTimeout(() => {
+      isLate = true
+      reject(new Error(`${host}:${port} did not answer in time.`))
+      // Closing a socket that still waits for one of those threads would end the app. Its own limit closes it.
+      if (!isConnecting) close()
+    }, timeout)
     socket.on('error', fail)
     socket.on('close', fail)
 

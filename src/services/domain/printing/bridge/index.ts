@@ -6,6 +6,7 @@ import { renderMarkup, toSingleBytes } from './markup'
 
 const CUT = '\x1dV\x01'
 const MM_PER_INCH = 25.4
+const KNOCK_MS = 3000
 
 /** ESC J feeds at most 255 dots at a time. */
 function feed(dots: number): string {
@@ -29,6 +30,13 @@ export async function printTcp(host: string, port: number, text: string, config:
   if (!host || !isPort) throw new Error('Network printer IP address and port are required.')
   await sendOverTcp({ host, port, timeout: config.timeout ?? 30_000 }, toPrinterBytes(text, config))
 }
+
+/** Opens a connection and closes it again: nothing is printed. */
+export const answersOverTcp = (host: string, port: number): Promise<boolean> =>
+  printTcp(host, port, '', { autoCut: false, mmFeedPaper: 0, timeout: KNOCK_MS }).then(
+    () => true,
+    () => false,
+  )
 
 /** One attempt. */
 export const printBluetooth = (address: string, text: string, config?: Partial<PrintConfig>) =>

@@ -1,4 +1,8 @@
-import { failNext, signInNewOwner } from '../../../../../test/owner-session'
+import { attachRadio } from '@test/bluetooth'
+import { failNext, signInNewOwner } from '@test/owner-session'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { printedAt } from '@test/receipts'
+import { until } from '@test/until'
 
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -8,8 +12,6 @@ import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsS
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { Department } from '@/types/catalog'
 
-import { startPrinter, type TestPrinter } from '../../../../../test/printer'
-import { printedAt } from '../../../../../test/receipts'
 import { ThermalPrinterService } from '..'
 import { KitchenAutoPrinter, type KitchenTicketMeta } from '.'
 
@@ -190,6 +192,30 @@ test('a dead printer is named and stops no other; the second try brings only wha
   expect(largeTexts(bar)).toEqual([['bar', '1 x Soda']])
   expect(kitchen.jobs).toHaveLength(1)
 }, 15_000)
+
+test('a silent printer keeps no other waiting, with this ticket or the next', async () => {
+  const radio = attachRadio([{ address: 'AA:01' }])
+  let wake = () => {}
+  const awake = new Promise<undefined>((resolve) => (wake = () => resolve(undefined)))
+  radio.write.mockReturnValue(awake)
+  await ThermalPrinterService.savePrinterConnection({
+    connectionType: 'Bluetooth',
+    bluetoothAddress: 'AA:01',
+  })
+  giveBarItsPrinter()
+  profiles().assignPrinter('bar', 'bt:AA:01')
+
+  const first = printForNewTicket([soda, burgers(1)], meta)
+  await until(async () => radio.write.mock.calls.length > 0 && kitchen.jobs.length > 0)
+  await printForNewTicket([burgers(2)], { ...meta, ticketId: randomUUID() })
+  expect(largeTexts(kitchen)).toEqual([
+    ['Grill', '1 x Burger'],
+    ['Grill', '2 x Burger'],
+  ])
+
+  wake()
+  expect(await first).toEqual({ status: 'printed' })
+})
 
 test.each([
   {

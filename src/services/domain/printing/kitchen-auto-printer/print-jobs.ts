@@ -52,18 +52,12 @@ async function printRoute(
   }
 }
 
-/** One job for each profile. Answers what did not print; that never keeps the rest from printing. */
+/** One job for each profile, all at once. Answers what did not print; that never keeps the rest from printing. */
 export async function printGroupsByProfile(
   groups: DepartmentPrintGroup[],
   meta: KitchenTicketMeta,
 ): Promise<KitchenPrintFailure[]> {
   await whenPrinterProfilesLoaded()
-  const failures: KitchenPrintFailure[] = []
-  for (const route of routeDepartmentGroups(
-    groups,
-    usePrinterProfilesStore.getState().getProfileForDepartment,
-  )) {
-    failures.push(...(await printRoute(route, meta)))
-  }
-  return failures
+  const routes = routeDepartmentGroups(groups, usePrinterProfilesStore.getState().getProfileForDepartment)
+  return (await Promise.all(routes.map((route) => printRoute(route, meta)))).flat()
 }

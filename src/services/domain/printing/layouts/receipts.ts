@@ -1,5 +1,5 @@
 import type { ReceiptData } from '../receipt-data'
-import { footerTime, localeDate, localeTime } from './formats'
+import { footerTime, localeDate, localeTime, padLine } from './formats'
 import { itemBlock } from './item-block'
 import {
   bigHeading,
@@ -51,7 +51,9 @@ export const generateReceiptPayload = (data: ReceiptData): string =>
     ...itemBlock(data.items),
     ...sumBlock(data, 'Discount Total:', receiptTaxRows(data)),
     boldLeft(priced('Total:', data.total)),
-    left(priced(data.paymentMethod || 'Payment', data.total)),
+    data.unpaidStatus
+      ? boldLeft(padLine('Status:', data.unpaidStatus))
+      : left(priced(data.paymentMethod || 'Payment', data.total)),
     left(DOUBLE_RULE),
     BLANK,
     heading('Pleasure doing business with you'),
