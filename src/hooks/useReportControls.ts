@@ -5,8 +5,6 @@ import { filterFromHandOver, filterFromPreset, filterFromSelection } from '@/ser
 import { useTeamStore } from '@/store/useTeamStore'
 import type { CustomReportSelection, ReportFilter, ReportPreset, ReportTab } from '@/types/report'
 
-export type { ReportTab }
-
 type SetFilter = (filter: ReportFilter) => void
 
 const HANDED_OVER = [

@@ -49,19 +49,31 @@ $$;
 create trigger raise_version before update on public.location_pos_policies
   for each row execute function private.raise_version();
 
+-- Whether the money of a payment is in. Older rows have no status.
+create function private.is_received(payment_status text) returns boolean language sql immutable as $$
+  select coalesce(lower(payment_status), '') in ('', 'paid', 'success', 'completed')
+$$;
+
+-- Paid, or bought on credit.
+create function private.is_purchase(payment_status text) returns boolean language sql immutable as $$
+  select private.is_received(payment_status) or lower(payment_status) in ('unpaid', 'partial')
+$$;
+
 create function private.customer_totals() returns trigger language plpgsql as $$
 declare
   customer uuid;
+  was_counted boolean := tg_op <> 'INSERT' and private.is_purchase(old.payment_status);
+  is_counted boolean := tg_op <> 'DELETE' and private.is_purchase(new.payment_status);
 begin
   -- Added on: a recount would make every register wait for the whole history of a regular customer.
-  if tg_op = 'INSERT' then
+  if not was_counted then
     update public.customers
     set total_visits = total_visits + 1, total_spent = total_spent + new.amount,
       last_visited = greatest(last_visited, new.created_at)
-    where id = new.customer_id;
+    where id = new.customer_id and is_counted;
     return null;
   end if;
-  if tg_op = 'UPDATE' and (new.customer_id, new.amount, new.created_at)
+  if is_counted and (new.customer_id, new.amount, new.created_at)
     is not distinct from (old.customer_id, old.amount, old.created_at)
   then
     return null;
@@ -75,7 +87,8 @@ begin
     perform from public.customers where id = customer for no key update;
     update public.customers
     set (total_visits, total_spent, last_visited) = (
-      select count(*), coalesce(sum(amount), 0), max(created_at) from public.payments where customer_id = customer
+      select count(*), coalesce(sum(amount), 0), max(created_at) from public.payments
+      where customer_id = customer and private.is_purchase(payment_status)
     )
     where id = customer;
   end loop;
@@ -83,7 +96,7 @@ begin
 end
 $$;
 create trigger customer_totals
-  after insert or delete or update of customer_id, amount, created_at on public.payments
+  after insert or delete or update of customer_id, amount, created_at, payment_status on public.payments
   for each row execute function private.customer_totals();
 
 -- What the ledger of an owner's variation adds up to. Anybody may have recorded movements of an unknown id, so only

@@ -1,8 +1,3 @@
--- Whether the money of a payment is in. Older rows have no status.
-create function private.is_received(payment_status text) returns boolean language sql immutable as $$
-  select coalesce(lower(payment_status), '') in ('', 'paid', 'success', 'completed')
-$$;
-
 create view public.tickets_with_team_info with (security_invoker = true) as
 select
   ticket.*,

@@ -29,7 +29,7 @@ test('customer totals follow every change of their sales', async () => {
   const first = await sell(cy.id, 10, monday)
   const second = await sell(cy.id, 2.5, tuesday)
   expect(await totals(cy)).toEqual([2, 12.5, tuesday])
-  await change(first.id, { amount: 20, payment_status: 'failed' })
+  await change(first.id, { amount: 20 })
   expect(await totals(cy)).toEqual([2, 22.5, tuesday])
   await change(second.id, { customer_id: di.id })
   expect([await totals(cy), await totals(di)]).toEqual([
@@ -42,6 +42,25 @@ test('customer totals follow every change of their sales', async () => {
   await client.from('customers').delete().eq('id', di.id).throwOnError()
   const { data: sale } = await client.from('payments').select('customer_id').eq('id', second.id).single()
   expect(sale).toEqual({ customer_id: null })
+})
+
+test.each([
+  { why: 'never received', statuses: ['failed'], visits: 0 },
+  { why: 'money to give back', statuses: ['Paid Twice'], visits: 0 },
+  { why: 'never answered', statuses: ['Unconfirmed'], visits: 0 },
+  { why: 'awaited, then failed', statuses: ['pending', 'failed'], visits: 0 },
+  { why: 'awaited, then paid', statuses: ['pending', 'completed'], visits: 1 },
+  { why: 'failed after all', statuses: ['completed', 'failed'], visits: 0 },
+  { why: 'bought on credit', statuses: ['unpaid'], visits: 1 },
+  { why: 'credit paid off', statuses: ['unpaid', 'partial', 'paid'], visits: 1 },
+])('customer totals count only purchases: $why', async ({ statuses: [first, ...later], visits }) => {
+  const { id } = await insert('customers', { first_name: 'Cy' })
+  const sale = { reference: randomUUID(), api_source: 'OTHER', amount: 5, customer_id: id }
+  const payment = await insert('payments', { ...sale, payment_status: first })
+  for (const payment_status of later)
+    await client.from('payments').update({ payment_status }).eq('id', payment.id).throwOnError()
+  const { data } = await client.from('customers').select().eq('id', id).single()
+  expect(data).toMatchObject({ total_visits: visits, total_spent: 5 * visits })
 })
 
 test('a sale adds to the totals as they stand, and a late one moves no visit back', async () => {

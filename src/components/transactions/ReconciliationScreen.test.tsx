@@ -5,7 +5,11 @@ import { answerInstead, aRefusal } from '@test/answer-instead'
 import { operator } from '@test/backend'
 import { failNext } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
-import { type Shop, signInToShop } from '@test/shop'
+import { type Shop, signInToShop, workAs } from '@test/shop'
+import { sellElsewhere } from '@test/transactions'
+
+import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
+import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 
 import { ReconciliationScreen } from './ReconciliationScreen'
 
@@ -54,6 +58,26 @@ test('a clean shift is safe to close, until a pull finds a sale without a cashie
 
   await press('Close')
   expect(router.back).toHaveBeenCalled()
+})
+
+test('it is not safe to close while a sale waits on this device', async () => {
+  await workAs('cashier')
+  await storeCardPaymentInfo({ reference: 'WAITS', amount: 4321, isOnline: false, isMoneyTaken: true })
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText('WAITS')
+  await waitFor(() => expect(screen.queryAllByText('All clear').length).toBe(3))
+  screen.getByText('1 issue require attention before closing.')
+
+  await act(sendEarlierSales)
+  await press('Refresh')
+  await screen.findByText(SAFE)
+  expect(screen.queryAllByText('Unsent sales').length).toBe(0)
+})
+
+test('payments that are no sales are neither unattributed nor duplicates', async () => {
+  await sellElsewhere(shop, { payment_status: 'Paid Twice' }, { payment_status: 'Unconfirmed' })
+  await renderScreen(<ReconciliationScreen />)
+  expect(await screen.findByText(SAFE)).toBeTruthy()
 })
 
 test('a charge taken twice and stock that left its ledger are listed', async () => {

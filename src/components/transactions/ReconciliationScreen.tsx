@@ -8,10 +8,11 @@ import { handleBack } from '@/services/domain/app-functions'
 import { counted } from '@/utils/counted'
 
 import { CheckSection } from './reconciliation/CheckSection'
-import { DriftRow, DuplicateRow, UnattributedRow } from './reconciliation/rows'
+import { DriftRow, DuplicateRow, PaymentRow } from './reconciliation/rows'
 
 export function ReconciliationScreen() {
-  const { unattributed, duplicates, drift, issueCount, isClear, isRefreshing, refresh } = useReconciliation()
+  const { unsent, unattributed, duplicates, drift, issueCount, isClear, isRefreshing, refresh } =
+    useReconciliation()
   return (
     <Screen
       title="Reconciliation"
@@ -33,12 +34,21 @@ export function ReconciliationScreen() {
             text={`${counted(issueCount, 'issue')} require attention before closing.`}
           />
         )}
+        {(unsent.rows.length > 0 || unsent.error !== null) && (
+          <CheckSection
+            icon="cloud-offline-outline"
+            title="Unsent sales"
+            subtitle="Only on this device. Keep it online, then refresh."
+            check={unsent}
+            renderRow={(payment) => <PaymentRow key={payment.id} {...payment} />}
+          />
+        )}
         <CheckSection
           icon="person-remove-outline"
           title="Unattributed sales"
           subtitle="Payments with no cashier assigned"
           check={unattributed}
-          renderRow={(payment) => <UnattributedRow key={payment.id} {...payment} />}
+          renderRow={(payment) => <PaymentRow key={payment.id} {...payment} />}
         />
         <CheckSection
           icon="documents-outline"

@@ -16,7 +16,8 @@ import type { TransactionRecord } from '@/types/transaction'
 
 import { BackdateButton } from './backdate/BackdateButton'
 import { useServer } from './details/facts'
-import { findMoneyBadge, isWaiting } from './details/payment-status'
+import { NoSale } from './details/NoSale'
+import { findMoneyBadge, isNoSale, isWaiting } from './details/payment-status'
 import { PaymentMethods, receiptNumberOf } from './details/PaymentMethods'
 import { PrintedDialog } from './details/PrintedDialog'
 import { handleReprintReceipt } from './details/reprint-flows'
@@ -30,10 +31,11 @@ function Details({ payment, onClose }: { payment: TransactionRecord; onClose?: (
   const server = useServer(payment)
   const [isPrinted, setPrinted] = useState(false)
   const moneyBadge = findMoneyBadge(payment)
+  const isSale = !isNoSale(payment)
   return (
     <>
       <ScreenHeader
-        title={`${formatMoney(payment.amount)} Sale`}
+        title={`${formatMoney(payment.amount)} ${isSale ? 'Sale' : 'Payment'}`}
         onClose={onClose}
         actions={<BackdateButton payment={payment} earliestAt={twoYearsBefore} />}
       />
@@ -44,17 +46,21 @@ function Details({ payment, onClose }: { payment: TransactionRecord; onClose?: (
             {isWaiting(payment) && <StatusBadge label="Pending Sync" tone="warning" icon="cloud-offline" />}
           </Row>
         )}
-        <Button
-          icon="print-outline"
-          label="Print Thermal"
-          onPress={async () => setPrinted(await handleReprintReceipt(payment))}
-        />
+        {isSale ? (
+          <Button
+            icon="print-outline"
+            label="Print Thermal"
+            onPress={async () => setPrinted(await handleReprintReceipt(payment))}
+          />
+        ) : (
+          <NoSale payment={payment} />
+        )}
         <PaymentMethods payment={payment} />
         <Section rows>
-          <SettingRow icon="receipt-outline" title={receiptNumberOf(payment.reference)} />
+          {isSale && <SettingRow icon="receipt-outline" title={receiptNumberOf(payment.reference)} />}
           <SettingRow icon="person-outline" title={`Served by ${server.name}`} subtitle={server.role} />
         </Section>
-        <SaleBody payment={payment} wording={panelWording} />
+        {(isSale || payment.items.length > 0) && <SaleBody payment={payment} wording={panelWording} />}
       </Page>
       <PrintedDialog
         visible={isPrinted}

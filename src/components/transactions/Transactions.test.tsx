@@ -96,6 +96,19 @@ describe('the tab', () => {
     screen.getByText(/111.* Sale/)
   })
 
+  test.each(['Paid Twice', 'Unconfirmed', 'failed'])(
+    'a payment that is "%s" is shown as no sale',
+    async (payment_status) => {
+      const facts = { reference: 'SN-12345678', mobile_no: '255712345678', response_desc: 'Ask the gateway.' }
+      await sellElsewhere(shop, { ...facts, payment_status })
+      await renderScreen(<TransactionsOld />, { size: TABLET })
+      await screen.findByText(/1,000.* Payment$/)
+      for (const fact of Object.values(facts)) screen.getByText(fact)
+      expect(count(payment_status.toUpperCase())).toBe(2)
+      expect(count(/ Sale$|SOLD ITEMS|Receipt #|Print Thermal/)).toBe(0)
+    },
+  )
+
   test('the next page is loaded at the end of the list', async () => {
     await sellElsewhere(shop, ...Array.from({ length: 21 }, () => ({})))
     await renderScreen(<TransactionsOld />)
@@ -226,6 +239,7 @@ describe('the info sheet', () => {
       await press('Print receipt')
       await press('OK')
       expect(printer.jobs.join()).toMatch(/olive kitchen/i)
+      expect(printer.jobs.join()).toMatch(/Status: +PARTIAL/)
     })
     await backdateTo(subDays(new Date(), 1))
     expect(await answerAlert()).toMatchObject({ title: 'Update Failed' })

@@ -6,6 +6,7 @@ import {
   listInventoryDrift,
   listSuspectedDuplicates,
   listUnattributedPayments,
+  listUnsentSales,
   ROWS_SHOWN,
 } from '@/services/domain/reconciliation-service'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -33,14 +34,16 @@ function useCheck<Row>(name: string, list: () => Promise<Row[]>) {
 }
 
 export function useReconciliation() {
+  const unsent = useCheck('unsent', listUnsentSales)
   const unattributed = useCheck('unattributed', listUnattributedPayments)
   const duplicates = useCheck('duplicates', listSuspectedDuplicates)
   const drift = useCheck('drift', listInventoryDrift)
   const [isRefreshing, setRefreshing] = useState(false)
-  const checks = [unattributed, duplicates, drift]
+  const checks = [unsent, unattributed, duplicates, drift]
   const issueCount = checks.reduce((sum, { rows }) => sum + rows.length, 0)
 
   return {
+    unsent,
     unattributed,
     duplicates,
     drift,

@@ -2,6 +2,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { codeOf, messageOf } from '@/utils/errors'
 
+import { listWaitingSales } from './transactions/kept-sales'
+
 type Views = Database['public']['Views']
 
 export type UnattributedPayment = Views['unattributed_payments']['Row']
@@ -12,7 +14,10 @@ export const ROWS_SHOWN = 50
 /** The last one only tells that there are more. */
 const ROWS_READ = ROWS_SHOWN + 1
 
-// The backend decides which rows the account sees: none of these reads has a filter.
+/** No check of the backend can know of them, and no report has them yet. */
+export const listUnsentSales = () => listWaitingSales({ teamMemberId: null, locationId: null })
+
+// The backend decides which rows the account sees: none of its reads has a filter.
 
 export async function listUnattributedPayments(): Promise<UnattributedPayment[]> {
   const { data } = await supabase

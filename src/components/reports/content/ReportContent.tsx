@@ -5,7 +5,7 @@ import { Notice } from '@/components/ui/Notice'
 import { OfflineIndicator } from '@/components/ui/OfflineIndicator'
 import type { useReport } from '@/hooks/queries/useReport'
 import { useIsOnline } from '@/hooks/useIsOnline'
-import type { ReportTab } from '@/hooks/useReportControls'
+import type { ReportTab } from '@/types/report'
 
 import type { ChartStyleProps } from '../charts/SimpleBarChart'
 import { ExpenseSections } from './ExpenseSections'

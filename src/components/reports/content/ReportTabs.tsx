@@ -5,7 +5,7 @@ import { Segments } from '@/components/ui/form/Segments'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePalette } from '@/hooks/theme/usePalette'
-import type { ReportTab } from '@/hooks/useReportControls'
+import type { ReportTab } from '@/types/report'
 
 const TABS: Choice<ReportTab>[] = [
   { value: 'sales', label: 'Sales', icon: 'trending-up-outline' },

@@ -25,6 +25,12 @@ export function findMoneyBadge(payment: TransactionRecord): Badge | null {
   return status.toLowerCase() === 'pending' ? PENDING : { ...UNPAID, label: status.toUpperCase() }
 }
 
+/** Failed, paid twice or never confirmed: neither received, nor awaited, nor owed. */
+export function isNoSale(payment: TransactionRecord): boolean {
+  const badge = findMoneyBadge(payment)
+  return badge !== null && badge !== PENDING && payment.api_source !== 'CREDIT_SALE'
+}
+
 export const statusToneOf = (payment: TransactionRecord): Tone =>
   payment.payment_status ? (findMoneyBadge(payment)?.tone ?? 'success') : 'muted'
 

@@ -17,12 +17,12 @@ const timeFormat = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
-function formatTime(moment: string | null): string {
+function formatTime(moment?: string | null): string {
   const time = Date.parse(moment ?? '')
   return Number.isNaN(time) ? MISSING : timeFormat.format(time)
 }
 
-const formatMethod = (method: string | null): string => method?.toUpperCase() || MISSING
+const formatMethod = (method?: string | null): string => method?.toUpperCase() || MISSING
 
 interface FindingProps {
   title: string
@@ -49,7 +49,7 @@ function Finding({ title, titleLines, details, figure, tone = 'danger' }: Findin
   )
 }
 
-export function UnattributedRow({ reference, payment_method, created_at, amount }: UnattributedPayment) {
+export function PaymentRow({ reference, payment_method, created_at, amount }: Partial<UnattributedPayment>) {
   const formatCurrency = useCurrencyFormatter()
   return (
     <Finding

@@ -6,7 +6,6 @@ import {
   filterFromHandOver,
   filterFromPreset,
   filterFromSelection,
-  toDateFilterParams,
   withCurrentDays,
 } from './filter'
 import { resolvePresetRange } from './presets'
@@ -57,10 +56,8 @@ test.each([
       deviceFilter: 'thisDevice',
     },
   ],
-])('a range handed over as %j, and handed over again', (params, expected) => {
-  const filter = filterFromHandOver(params)!
-  expect(filter).toMatchObject(expected)
-  expect(filterFromHandOver(toDateFilterParams(filter))).toEqual(filter)
+])('a range handed over as %j', (params, expected) => {
+  expect(filterFromHandOver(params)).toMatchObject(expected)
 })
 
 test('a selection of whole days drops its times and keeps its focus', () => {

@@ -3,7 +3,7 @@ import { endOfDay, isSameDay, parseISO, set, subDays } from 'date-fns'
 import type { CustomReportSelection, ReportAudience, ReportFilter, ReportPreset } from '@/types/report'
 import { getBusinessDayBounds, getLocationReportConfig, type ReportSettings } from '@/utils/report-day'
 
-import { buildRangeTitle, REPORT_PRESETS, resolvePresetRange, toDayText } from './presets'
+import { buildRangeTitle, REPORT_PRESETS, resolvePresetRange } from './presets'
 
 const parseDay = (text: string): Date => (/^\d{4}-\d\d-\d\d$/.test(text) ? parseISO(text) : new Date(NaN))
 
@@ -56,7 +56,7 @@ export function withCurrentDays(filter: ReportFilter, now: Date): ReportFilter {
   return isSameDay(endDate, filter.endDate) ? filter : { ...filter, startDate, endDate }
 }
 
-// The date-time-filter route is given a range, and hands one back, as text
+// The date-time-filter route hands a range back as text
 
 export type FilterHandOver = {
   [Name in 'startDate' | 'endDate' | 'isAllDay' | 'startTime' | 'endTime' | 'deviceFilter']?: string
@@ -70,23 +70,6 @@ export function filterFromHandOver(params: FilterHandOver): ReportFilter | null 
   const filter = filterFromSelection({ ...range, deviceFilter, salesScopeType: 'all' })
   return filter && { ...filter, value: buildRangeTitle(startDate, endDate, isAllDay, startTime, endTime) }
 }
-
-export const toDateFilterParams = ({
-  startDate,
-  endDate,
-  isAllDay,
-  startTime,
-  endTime,
-  deviceFilter,
-}: ReportFilter) => ({
-  isRange: String(!isSameDay(startDate, endDate)),
-  startDate: toDayText(startDate),
-  endDate: toDayText(endDate),
-  isAllDay: String(isAllDay),
-  ...(startTime && { startTime }),
-  ...(endTime && { endTime }),
-  deviceFilter,
-})
 
 // What expenses are compared with
 

@@ -1,6 +1,7 @@
 import { failNext } from '@test/owner-session'
 import { type Shop, signInToShop } from '@test/shop'
 import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
+import { sellElsewhere } from '@test/transactions'
 import { until } from '@test/until'
 import { randomUUID } from 'node:crypto'
 
@@ -61,6 +62,7 @@ async function openLive() {
 
 test("a day of the register's own sales agrees with the money, with the backend's totals and without", async () => {
   await ringUpTradingDay(shop)
+  await sellElsewhere(shop, { payment_status: 'Paid Twice' }, { payment_status: 'Unconfirmed' })
   const withTotals = await loadReport(shop)
   await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report')
   const without = await loadReport(shop)

@@ -1,3 +1,4 @@
+import { fullName } from '@/services/domain/reports/values'
 import { amongIds } from '@/services/domain/shared/scope'
 import { teamService } from '@/services/domain/team-service'
 import { executeSelectQuery } from '@/services/platform/database/engine'
@@ -100,4 +101,4 @@ export async function enrichPaymentsWithTeamMembers<Payment extends Attributed>(
 }
 
 export const formatTeamMemberName = (member?: TeamMemberSummary | null): string =>
-  [member?.preferred_name, member?.last_name].filter(Boolean).join(' ').trim()
+  fullName(member?.preferred_name, member?.last_name)
