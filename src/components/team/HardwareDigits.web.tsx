@@ -3,6 +3,11 @@ import { StyleSheet, View } from 'react-native'
 
 import type { HardwareDigitsProps } from './HardwareDigits'
 
+type Listener = (event: KeyboardEvent) => void
+
+/** The open pads, the topmost last. A PIN that unlocks the register must not also approve what waits beneath. */
+let pads: Listener[] = []
+
 /** Lets a keyboard type the digits, whichever key of the pad has the focus. */
 export function HardwareDigits({ onDigit, onDelete }: HardwareDigitsProps) {
   const start = useRef<View>(null)
@@ -15,9 +20,15 @@ export function HardwareDigits({ onDigit, onDelete }: HardwareDigitsProps) {
   useEffect(() => {
     // Else the dialog gives the focus to its first button, and Enter after the last digit would press it.
     start.current?.focus()
-    const listener = (event: KeyboardEvent) => onKey(event)
+    const listener: Listener = (event) => {
+      if (pads.at(-1) === listener) onKey(event)
+    }
+    pads = [...pads, listener]
     document.addEventListener('keydown', listener)
-    return () => document.removeEventListener('keydown', listener)
+    return () => {
+      pads = pads.filter((pad) => pad !== listener)
+      document.removeEventListener('keydown', listener)
+    }
   }, [])
 
   return <View ref={start} tabIndex={-1} role="group" aria-label="Enter passcode" style={styles.unseen} />

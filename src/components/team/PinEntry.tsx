@@ -12,10 +12,10 @@ import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import type { TeamMember } from '@/types/team'
 
 import { HardwareDigits } from './HardwareDigits'
+import { PIN_LENGTH } from './pin'
 import { PinDots } from './PinDots'
 import { PinKeypad } from './PinKeypad'
 
-const PIN_LENGTH = 4
 /** Long enough to see the fourth dot. */
 const SUBMISSION_DELAY_MS = 200
 

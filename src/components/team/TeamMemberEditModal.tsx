@@ -59,9 +59,11 @@ function StoredMemberForm({ member, onMemberUpdated, ...frame }: EditProps & { m
   const isOwnerRecord = isBusinessOwnerTeamMember(member)
   const knowsPin = useTeamRights().canSeePin(isOwnerRecord)
 
-  // A save with the PIN or the role mails the PIN, to an address that this operator may just have typed.
-  const write = ({ pin_code, job_role_id, ...others }: MemberFormValues) =>
-    update.mutateAsync({ id: member.id, updates: knowsPin ? { ...others, pin_code, job_role_id } : others })
+  // A save with the PIN or the role mails the PIN. Who may not see it neither sends that mail nor says where it goes.
+  function write(values: MemberFormValues) {
+    const { pin_code: _pin, job_role_id: _role, email: _email, ...others } = values
+    return update.mutateAsync({ id: member.id, updates: knowsPin ? values : others })
+  }
 
   function onSaved() {
     onMemberUpdated?.()

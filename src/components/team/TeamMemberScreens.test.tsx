@@ -129,13 +129,16 @@ test("the owner's record is locked, and a manager can neither see its PIN nor ha
   expect(screen.getByRole('button', { name: 'Permission set, Owner' })).toBeDisabled()
   expect(screen.getByRole('switch', { name: 'Active' })).toBeDisabled()
 
+  await fill('Email address', 'manager@example.com')
+
   await act(async () => void (await workAs('manager')))
   expect(pinShown()).toBe('••••')
+  expect(screen.getByLabelText('Email address').props.editable).toBe(false)
   const requests = jest.spyOn(globalThis, 'fetch')
-  await fill('Email address', 'manager@example.com')
+  await fill('Phone number', '0754')
   await press('Update team member')
   expect((await answerAlert()).title).toBe('Success')
-  await readOwner(shop)
+  expect(await readOwner(shop)).toMatchObject({ mobile_number: '0754', email: owner.email })
   expect(requests.mock.calls.filter(([url]) => String(url).includes('send-email'))).toEqual([])
 })
 

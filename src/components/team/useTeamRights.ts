@@ -5,9 +5,6 @@ import { useCanEditTeam, useIsBusinessOwnerMode } from '@/store/useTeamStore'
 
 const DENIED = 'Access Denied'
 
-/** Stands for a PIN that the operator may not see. */
-export const HIDDEN_PIN = '••••'
-
 /** What the operator may do to the team. A `can…` only answers; a `may…` is asked at a tap and says why not. */
 export function useTeamRights() {
   const may = usePermissionGuard('team')

@@ -1,5 +1,4 @@
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
-import { resolveBuiltInRoleKey } from '@/services/domain/team-permissions'
+import { canApprove } from '@/services/domain/team-permissions/approver'
 import { teamService } from '@/services/domain/team-service'
 import {
   getLocalBillPrintCount,
@@ -54,16 +53,12 @@ export class TicketActionOverrideRequiredError extends Error {
 
 type Decision = Omit<TicketActionAuthorization, 'action' | 'ticketId'>
 
-const MANAGER_LEVEL = 80
 const NO_DATA_FOUND = 'P0002'
 
 async function requireApprover({ action, pin, locationId }: TicketActionRequest): Promise<string> {
   if (!pin) throw new TicketActionOverrideRequiredError(action)
   const member = await teamService.authenticateWithPin(pin, locationId)
-  const role =
-    member?.job_role ?? useTeamStore.getState().jobRoles.find(({ id }) => id === member?.job_role_id)
-  const isManager = resolveBuiltInRoleKey(role?.name) === 'manager' || (role?.level ?? 0) >= MANAGER_LEVEL
-  if (member && (isManager || isBusinessOwnerTeamMember(member, role))) return member.id
+  if (member && canApprove(member, useTeamStore.getState().jobRoles)) return member.id
   throw new Error('Invalid owner or manager PIN')
 }
 

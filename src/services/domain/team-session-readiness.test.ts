@@ -1,5 +1,5 @@
 import { goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
-import { aMember, aSession, theOwner } from '../../../test/team'
+import { aMember, aRole, aSession, theOwner } from '../../../test/team'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -68,6 +68,14 @@ test('a start with the session of somebody who is not on the list asks the backe
   const found = await ensureTeamSessionReady({ locationId, teamMembers: [aMember()] })
   expect(found.activeSession).toMatchObject({ id })
   expect(requests).not.toHaveBeenCalled()
+})
+
+test('a look-up does not give the operator back a role that was taken away', async () => {
+  await restartClockedIn()
+  store().setTeamMembers([{ ...ada, job_role: aRole({ name: 'Manager', level: 80 }) }])
+  await ensureTeamSessionReady({ locationId, nonBlocking: true })
+  expect(store().currentTeamMember).toMatchObject({ id: ada.id })
+  expect(store().getCurrentRoleKey()).toBe('custom')
 })
 
 test('equal look-ups are one; another kind takes its turn', async () => {

@@ -114,18 +114,24 @@ function heldMembers(nonBlocking: boolean): TeamMember[] | undefined {
   return isEnough ? teamMembers : undefined
 }
 
-/** Who has left or moved is not on the list. A start must not wait for the backend where this device knows more. */
-const findMember = async (id: string): Promise<TeamMember | null> =>
+/**
+ * The device's copy comes first: every PIN renews it, while a list in memory may still hold the role of the morning.
+ * The backend comes last, because a start must not wait for it.
+ */
+const findMember = async (
+  id: string,
+  session: ClockSession,
+  members?: TeamMember[],
+): Promise<TeamMember | null> =>
   (await teamSyncService.getCachedTeamMemberById(id)) ??
+  session.team_member ??
+  members?.find((member) => member.id === id) ??
   withRecoveryTimeout(teamService.getTeamMemberById(id), LOOKUP_LIMIT_MS, 'Team member restoration')
 
 async function findOperator(session: ClockSession | null, members?: TeamMember[]): Promise<Operator> {
   if (!session || !isTrue(session.is_active)) return nobody
   const memberId = session.team_member_id
-  const member =
-    session.team_member ??
-    members?.find(({ id }) => id === memberId) ??
-    (memberId && (await findMember(memberId)))
+  const member = memberId && (await findMember(memberId, session, members))
   if (member) return { session: { ...session, is_active: true }, member }
   console.warn('[TeamSessionReadiness] Active session has no matching team member', {
     sessionId: session.id,

@@ -10,7 +10,8 @@ import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { useCanEditTeam } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 
-import { HIDDEN_PIN, useTeamRights } from '../useTeamRights'
+import { HIDDEN_PIN } from '../pin'
+import { useTeamRights } from '../useTeamRights'
 import { roleLabelOf } from './members'
 
 const NOTHING = '—'

@@ -92,7 +92,7 @@ export function MemberForm(props: MemberFormProps) {
       {isOwnerRecord && (
         <Notice text="This is the business owner account. Name and contact details sync with your profile, and the owner PIN cannot be changed." />
       )}
-      <PersonalFields control={control} />
+      <PersonalFields control={control} isEmailLocked={isOwnerRecord && !rights.canSeePin(true)} />
       <Section title="Role & access">
         <RoleField control={control} roles={roles} roleName={roleName} isLocked={isOwnerRecord} />
         <DepartmentField control={control} />

@@ -7,7 +7,13 @@ import { useIsTablet } from '@/hooks/layout/useIsTablet'
 
 import type { MemberFormValues } from './values'
 
-export function PersonalFields({ control }: { control: Control<MemberFormValues> }) {
+interface PersonalFieldsProps {
+  control: Control<MemberFormValues>
+  /** The owner's PIN is mailed to the owner's address. */
+  isEmailLocked: boolean
+}
+
+export function PersonalFields({ control, isEmailLocked }: PersonalFieldsProps) {
   const isTablet = useIsTablet()
   const Pair = isTablet ? Row : Column
   const field = { control, fill: isTablet, autoCorrect: false }
@@ -45,6 +51,8 @@ export function PersonalFields({ control }: { control: Control<MemberFormValues>
           placeholder="john@example.com"
           keyboardType="email-address"
           autoCapitalize="none"
+          editable={!isEmailLocked}
+          hint={isEmailLocked ? 'Only the business owner can change this address.' : undefined}
         />
       </Pair>
     </Section>

@@ -6,7 +6,7 @@ import { FormField } from '@/components/ui/form/FormField'
 import { TextField } from '@/components/ui/form/TextField'
 import { useGenerateUniquePin } from '@/hooks/queries/useTeamWrites'
 
-import { HIDDEN_PIN } from '../useTeamRights'
+import { HIDDEN_PIN } from '../pin'
 import { type MemberFormValues, toPin } from './values'
 
 interface PinFieldProps {

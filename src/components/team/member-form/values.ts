@@ -3,7 +3,7 @@ import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
 import { RESERVED_PIN_MESSAGE } from '@/services/domain/team-service/members'
 import type { JobRole, TeamMember } from '@/types/team'
 
-export const PIN_LENGTH = 4
+import { PIN_LENGTH } from '../pin'
 
 export interface MemberFormValues {
   preferred_name: string

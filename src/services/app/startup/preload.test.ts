@@ -77,6 +77,8 @@ afterAll(() => supabase.auth.signOut({ scope: 'local' }))
 
 test('a register loads from the backend once, and then opens without a request', async () => {
   const variation = await openShop()
+  // As the set-up of a business does. Else the roles are made while the load reads them.
+  await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId }).throwOnError()
   const readsBefore = catalogReadsBegun()
   const first = await preload()
   expect(catalogReadsBegun() - readsBefore).toBe(1)

@@ -86,6 +86,16 @@ test('a location’s staff, from the backend and then from this device', async (
   expect(await teamService.getTeamMemberById(gone.id)).toMatchObject({ is_active: false })
 })
 
+test('the order of the staff tells nothing of their PINs', async () => {
+  await teamService.ensureOwnerTeamMember('5000')
+  await hire('6000', { preferred_name: 'Ben' })
+  await hire('4000', { preferred_name: 'Zuri' })
+  const listed = async () => (await teamService.getTeamMembers()).map((member) => member.preferred_name)
+  expect(await listed()).toEqual(['Ben', 'Owner', 'Zuri'])
+  goOffline()
+  expect(await listed()).toEqual(['Ben', 'Owner', 'Zuri'])
+})
+
 test('without a copy, a failed read fails', async () => {
   await failNext(ownerId, 'GET', 'team_members')
   await expect(teamService.getTeamMembers()).rejects.toMatchObject({ message: expect.any(String) })

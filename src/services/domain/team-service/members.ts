@@ -35,7 +35,8 @@ async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]
       .from('team_members')
       .select(withRole)
       .eq('business_owner_id', ownerId)
-      .order('pin_code')
+      // Never by PIN: the place of the owner between two known PINs would give the owner's away.
+      .order('preferred_name')
       .order('created_at', { ascending: false }),
   )
   const members = rows.map(normalizeTeamMember)

@@ -50,6 +50,18 @@ test('a PIN opens the register to who may work here, then without a network too'
   expect(logged).not.toMatch(/"(1111|2222|4444|1000)"/)
 })
 
+test('who was hired at another register under a new role has its rights at every PIN', async () => {
+  const role = { id: randomUUID(), name: 'Runner', permissions: { pos: { charge_cart: true } } }
+  await supabase.from('job_roles').insert(role).throwOnError()
+  const ada = { preferred_name: 'Ada', pin_code: '1111', job_role_id: role.id }
+  await supabase.from('team_members').insert(ada).throwOnError()
+  const mayCharge = async () =>
+    teamService.hasPermission(await teamService.authenticateWithPin('1111'), 'pos', 'charge_cart')
+  expect(await mayCharge()).toBe(true)
+  goOffline()
+  expect(await mayCharge()).toBe(true)
+})
+
 test('who has left signs in no more once the backend was heard', async () => {
   const ada = await hire('1111')
   expect(await signIn('1111')).toBe(ada.id)

@@ -1,3 +1,5 @@
+import { format } from 'date-fns'
+
 import { supabase } from '@/services/platform/supabase'
 import type { Shift, ShiftLog } from '@/types/team'
 import { getBusinessDayMoment } from '@/utils/report-day'
@@ -139,11 +141,6 @@ async function findCutoff(locationId: string | null): Promise<string | null> {
   return (await locations.maybeSingle()).data?.report_day_cutoff ?? null
 }
 
-const toDateText = (day: Date) =>
-  [day.getFullYear(), day.getMonth() + 1, day.getDate()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join('-')
-
 /** Which shift the member has on the business day that is now. */
 export async function getAssignedShiftForToday(
   memberId: string,
@@ -163,7 +160,7 @@ export async function getAssignedShiftForToday(
       .select('shift:pos_shifts(*, location:pos_locations(name))')
       .match({ team_member_id: memberId, is_active: true })
       .or(`day_of_week.is.null,day_of_week.eq.${today.getDay()}`)
-      .lte('effective_from', toDateText(today))
+      .lte('effective_from', format(today, 'yyyy-MM-dd'))
       .order('created_at', { ascending: false })
       .limit(1)
       .maybeSingle()

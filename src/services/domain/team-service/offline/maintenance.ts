@@ -1,3 +1,5 @@
+import { subDays } from 'date-fns'
+
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { readAllPages } from '@/services/platform/paged-read'
@@ -24,10 +26,7 @@ export async function pullDirectory(ownerId: string): Promise<number> {
     () => supabase.from('job_roles').select('*').match(owned).order('level', { ascending: false }),
     replaceJobRoles,
   )
-  const members = await pull(
-    () => supabase.from('team_members').select('*').match(owned).order('pin_code'),
-    replaceTeamMembers,
-  )
+  const members = await pull(() => supabase.from('team_members').select('*').match(owned), replaceTeamMembers)
   const shifts = await pull(
     () => supabase.from('pos_shifts').select('*').match({ user_id: ownerId, is_active: true }),
     replaceShifts,
@@ -38,11 +37,9 @@ export async function pullDirectory(ownerId: string): Promise<number> {
 /** Deletes what the backend has long had. */
 export const cleanupSyncedRecords = (days = 30): Promise<void> =>
   warnOnFailure('Failed to clean up synced records', undefined, async () => {
-    const cutOff = new Date()
-    cutOff.setDate(cutOff.getDate() - days)
     const isOld = `sync_status = 'synced' AND updated_at < ?`
     await writeTransaction(async (tx) => {
-      const values = [cutOff.toISOString()]
+      const values = [subDays(new Date(), days).toISOString()]
       await tx.run(`DELETE FROM offline_clock_sessions WHERE ${isOld} AND is_active = 0`, values)
       await tx.run(`DELETE FROM offline_shift_logs WHERE ${isOld} AND status <> 'active'`, values)
     })

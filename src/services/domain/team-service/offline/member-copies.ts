@@ -24,7 +24,14 @@ export type StoredTeamMember = Omit<TeamMember, 'job_role' | 'location'> & { syn
 
 // Writing
 
-/** A PIN that the backend confirms is nobody else's any more: copies of others with it go. */
+const rolesOf = (members: readonly TeamMember[]): JobRole[] => [
+  ...new Map(members.flatMap(({ job_role: role }) => (role ? [[role.id, role] as const] : []))).values(),
+]
+
+/**
+ * A PIN that the backend confirms is nobody else's any more: copies of others with it go. Roles come with their
+ * holders, who would have no right at all under one that was made at another register.
+ */
 export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> =>
   keepList('team members', members, async () => {
     const pins = await Promise.all(members.map(({ pin_code }) => pin_code && hashPin(pin_code)))
@@ -41,6 +48,7 @@ export const cacheTeamMembers = (members: readonly TeamMember[]): Promise<void> 
         JSON.stringify(pins),
       ])
       await replaceCopies(tx, TABLE, copies)
+      await replaceCopies(tx, 'offline_job_roles', rolesOf(members))
     })
   })
 
@@ -73,17 +81,23 @@ export function hydrateCachedTeamMember(stored: StoredTeamMember, roles: readonl
   }
 }
 
-async function listMembers(where: string, values: string[] = []): Promise<TeamMember[]> {
+async function listMembers(
+  where: string,
+  values: string[] = [],
+  order = 'created_at DESC',
+): Promise<TeamMember[]> {
   const [rows, roles] = await Promise.all([
-    queryRecords<StoredTeamMember>(TABLE, where, values, 'created_at DESC'),
+    queryRecords<StoredTeamMember>(TABLE, where, values, order),
     getCachedJobRoles(),
   ])
   return rows.map((row) => hydrateCachedTeamMember(row, roles))
 }
 
-/** The active ones who may work at the location. */
+/** The active ones who may work at the location, by name. */
 export const getCachedTeamMembers = async (locationId?: string | null): Promise<TeamMember[]> =>
-  (await listMembers('is_active = 1')).filter((member) => memberCanAccessLocation(member, locationId))
+  (await listMembers('is_active = 1', [], 'preferred_name COLLATE NOCASE')).filter((member) =>
+    memberCanAccessLocation(member, locationId),
+  )
 
 /** Whether active or not. */
 export const getCachedTeamMemberById = async (id: string): Promise<TeamMember | null> =>

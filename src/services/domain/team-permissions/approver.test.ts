@@ -1,7 +1,7 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { aMember, aRole, theOwner } from '../../../../test/team'
-import { mayApproveDiscount } from './discount-approval'
+import { aMember, aRole, theOwner } from '@test/team'
+import { canApprove } from './approver'
 
 const roles = [aRole({ name: ' Manager ', level: 10 }), aRole({ name: 'Supervisor', level: 80 })]
 
@@ -12,5 +12,5 @@ test.each([
   { who: 'a cashier', member: aMember({ job_role: aRole({ name: 'Cashier', level: 79 }) }), may: false },
   { who: 'a member without a known role', member: aMember({ job_role_id: 'gone' }), may: false },
 ])('may $who approve: $may', ({ member, may }) => {
-  expect(mayApproveDiscount(member, roles)).toBe(may)
+  expect(canApprove(member, roles)).toBe(may)
 })
