@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 
 import { act, screen, waitFor } from '@testing-library/react-native'
 
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
@@ -131,6 +131,22 @@ test('a new variation whose answer is lost is stored once', async () => {
   })
   await save()
   expect(await syncPendingCatalogMutations()).toMatchObject({ completed: 2, failed: 0 })
+  expect(await shop.read('pos_variations', { name: 'Large' })).toMatchObject([{ price: 800, ...shop.here }])
+})
+
+test('a variation added offline is stored later, without a word about recipes', async () => {
+  const shop = await openShop()
+  await shop.openLayer()
+  act(goOffline)
+  await press('Add variation')
+  await fill('Name', 'Large')
+  await fillOnTop('Price', '800')
+  await press('Done')
+  await save()
+  expect(alerts()).toEqual([])
+
+  act(reconnect)
+  await syncPendingCatalogMutations()
   expect(await shop.read('pos_variations', { name: 'Large' })).toMatchObject([{ price: 800, ...shop.here }])
 })
 

@@ -116,7 +116,11 @@ export function variationsOf(
         },
         links,
       )
-    : { ...lead, barcode: values.barcode.trim() || undefined }
+    : {
+        ...lead,
+        barcode: values.barcode.trim() || undefined,
+        ...(isRoute && values.unitId && { unit_id: values.unitId }),
+      }
   if (isRoute) typed.recipes = lead.recipes
   return variations.map((variation) => (variation === lead ? typed : variation))
 }
@@ -129,6 +133,7 @@ export function followVariations(
   { trackStock }: Pick<ItemFormValues, 'trackStock'>,
   shown: readonly VariationDraft[],
   next: readonly VariationDraft[],
+  { isRoute }: ItemFormKind,
 ): Partial<ItemFormValues> {
   const [before, lead] = [findDefault(shown), findDefault(next)]
   if (!lead) return { variations: [] }
@@ -137,10 +142,12 @@ export function followVariations(
   const fields = Object.entries(fieldsOf(lead)).filter(
     ([field, text]) => held?.[field as keyof typeof held] !== text,
   )
-  // The variations of an item that tracks no stock cannot track any.
-  const beginsTracking = next.some(
-    ({ id, track_stock }) => track_stock && shown.some((old) => old.id === id && !old.track_stock),
-  )
+  // The variations of an item that tracks no stock cannot track any, and a layer hides the item's switch from them.
+  const beginsTracking = next.some(({ id, track_stock, stock_quantity = 0 }) => {
+    const old = shown.find((one) => one.id === id)
+    const isStocked = !isRoute && stock_quantity !== (old?.stock_quantity ?? 0)
+    return track_stock && (old?.track_stock === false || isStocked)
+  })
   return {
     ...Object.fromEntries(fields),
     ...(lead !== before && { costing: null }),

@@ -117,7 +117,26 @@ describe('an edit', () => {
     const opened = toItemForm({ ...both, track_stock: false, variations: untracked }, false)
     const [first, second] = opened.variations
     const next = [first!, withStockCount({ ...second!, track_stock: true }, 6)]
-    expect(followVariations(opened, opened.variations, next).trackStock).toBe(true)
+    expect(followVariations(opened, opened.variations, next, LAYER).trackStock).toBe(true)
+  })
+
+  test.each([
+    { why: 'is added with a stock', before: undefined, stock: 6, tracks: true },
+    { why: 'is added, then stocked', before: 0, stock: 6, tracks: true },
+    { why: 'is added without a stock', before: undefined, stock: 0, tracks: false },
+    { why: "is added beside the route's own switch", stock: 6, isRoute: true, tracks: false },
+  ])('of an untracked item, when a variation $why', ({ before, stock, isRoute = false, tracks }) => {
+    const opened = entered(toItemForm({ ...one, track_stock: false }, isRoute))
+    const added = newVariationDraft({ price: 200, stock_quantity: before })
+    const shown = before === undefined ? opened.variations : [...opened.variations, added]
+    const next = [...opened.variations, { ...added, stock_quantity: stock }]
+    expect(followVariations(opened, shown, next, { ...LAYER, isRoute }).trackStock).toBe(tracks)
+  })
+
+  test("of the route's unit reaches the default one of several variations", () => {
+    expect(changesOf(both, { unitId: 'box' }, true).variations).toMatchObject([
+      { id: regular.id, unit_id: 'box' },
+    ])
   })
 
   test.each([

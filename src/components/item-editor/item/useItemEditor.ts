@@ -9,7 +9,7 @@ import { appEvents } from '@/services/platform/events'
 import type { Category, Unit } from '@/types/catalog'
 import type { StockAdjustment } from '@/types/stock'
 
-import { useUnitTexts } from '../variation/UnitField'
+import { useUnitTexts } from '../variation/UnitBox'
 import {
   newVariationDraft,
   type VariationDraft,
@@ -71,7 +71,7 @@ export function useItemEditor(options: ItemEditorOptions) {
 
   function changeVariations(edit: (shown: VariationDraft[]) => VariationDraft[]) {
     const now = complete(form.getValues())
-    change(followVariations(now, now.variations, edit(now.variations)))
+    change(followVariations(now, now.variations, edit(now.variations), kind))
   }
   const changeVariation = (id: string, edit: (shown: VariationDraft) => VariationDraft) =>
     changeVariations((shown) => shown.map((one) => (one.id === id ? edit(one) : one)))

@@ -9,7 +9,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import type { StockAdjustment } from '@/types/stock'
 
-import type { UnitTexts } from './UnitField'
+import type { UnitTexts } from './UnitBox'
 import { type VariationDraft, withStockAdjustment } from './variation-draft'
 import type { VariationFormValues } from './variation-form'
 

@@ -4,8 +4,8 @@ import { useForm, useWatch } from 'react-hook-form'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { TextField } from '@/components/ui/form/TextField'
-import { Column, Row } from '@/components/ui/layout'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useRecipeLinks } from '@/hooks/queries/useRecipeLinks'
 import { calculateRecipeCostEstimate } from '@/services/domain/pos-service/recipe-cost'
 import { showAlert } from '@/services/platform/device/alert'
@@ -14,9 +14,10 @@ import { parseAmount } from '@/utils/amount'
 import { keepDecimal } from '@/utils/typed-decimal'
 
 import { RecipeManagementSection } from '../RecipeManagementSection'
+import { Pair } from './Pair'
 import { BarcodeField, NameField } from './scan-fields'
 import { StockRows } from './StockRows'
-import { type UnitTexts, UnitField, useUnitTexts } from './UnitField'
+import { type UnitTexts, UnitBox, useUnitTexts } from './UnitBox'
 import type { RecipeCosting, VariationDraft } from './variation-draft'
 import {
   buildVariation,
@@ -62,12 +63,12 @@ export function VariationForm(props: VariationFormProps) {
   const form = useForm({ defaultValues: { ...toVariationForm(variation), ...(isAdding && { price: '' }) } })
   const { control, setValue } = form
   const [name, price, unitId, touched] = useWatch({ control, name: ['name', 'price', 'unitId', 'costing'] })
+  const units = usePreloadedUnits().data
   const unit = useUnitTexts(unitId, fallbackUnit)
   const links = useRecipeLinks(variation)
   const costing = costingOf(touched, links ?? [])
   const estimate = calculateRecipeCostEstimate(costing.selections).toFixed(2)
   const fill = useIsTablet()
-  const Pair = fill ? Row : Column
 
   useEffect(
     () => appEvents.on('UNIT_SELECTED_EVENT', ({ id }) => setValue('unitId', id, { shouldDirty: true })),
@@ -127,7 +128,13 @@ export function VariationForm(props: VariationFormProps) {
       />
       <Pair>
         {isAdding ? barcodeField : priceField}
-        <UnitField control={control} text={unit.name || 'Per item'} fill={fill} />
+        <UnitBox
+          units={units}
+          unitId={unitId}
+          name={unit.name || 'Per item'}
+          fill={fill}
+          onChange={(id) => setValue('unitId', id, { shouldDirty: true })}
+        />
       </Pair>
       <StockRows
         form={form}

@@ -81,6 +81,7 @@ test('fields refuse the keystrokes that do not fit them', () => {
     '',
   ])
   expect(kept(filterExpiry, '2027-0', '2027-01-055', 'soon')).toEqual(['2027-0'])
+  expect(filterCents('833.333', '833.3333')).toBe('833.333')
 })
 
 test.each(['online', 'offline'])(

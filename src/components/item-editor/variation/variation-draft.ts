@@ -38,7 +38,7 @@ export function toVariationInput(draft: VariationDraft): VariationInput {
   if (isNew) input.stock_quantity = draft.track_stock ? (stock_quantity ?? 0) : 0
   else if (draft.track_stock && stockChange === 'counted') input.stock_quantity = stock_quantity ?? 0
   else if (draft.track_stock && Array.isArray(stockChange)) input.stock_moves = stockChange
-  if (isNew || hasRecipeChanges) input.recipes = recipes ?? []
+  if (hasRecipeChanges || (isNew && recipes?.length)) input.recipes = recipes ?? []
   return input
 }
 

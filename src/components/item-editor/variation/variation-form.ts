@@ -29,8 +29,12 @@ export const toVariationForm = (draft: VariationDraft): VariationFormValues => (
   costing: null,
 })
 
-/** What a field keeps of a keystroke. Commas pass, since `parseAmount` reads them. */
-const keeping = (pattern: RegExp) => (typed: string, held: string) => (pattern.test(typed) ? typed : held)
+/**
+ * What a field keeps of a keystroke. Commas pass, since `parseAmount` reads them. A stored text that does not fit,
+ * such as an imported price with four decimals, can still be erased from its end.
+ */
+const keeping = (pattern: RegExp) => (typed: string, held: string) =>
+  pattern.test(typed) || held.startsWith(typed) ? typed : held
 
 export const filterCents = keeping(/^[\d,]*(\.\d{0,2})?$/)
 export const filterDigits = keeping(/^\d*$/)

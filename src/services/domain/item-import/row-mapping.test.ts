@@ -42,6 +42,7 @@ test.each<{ why: string; row: ImportRow; item: object }>([
   },
   { why: 'thousands', row: { item_price: '1,500' }, item: { price: 1500 } },
   { why: 'a decimal comma', row: { item_price: '7,5' }, item: { price: 7.5 } },
+  { why: "a formula's price", row: { item_price: 1100 * 1.1 }, item: { price: 1210 } },
   { why: 'a numeric barcode', row: { item_barcode: 1234567890123 }, item: { barcode: '1234567890123' } },
   { why: 'no stock below 0', row: { item_stock_quantity: -5 }, item: { stock_quantity: 0 } },
   { why: 'TRUE tracks', row: { [tracks]: 'TRUE' }, item: { track_stock: true } },

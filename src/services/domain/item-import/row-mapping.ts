@@ -29,7 +29,8 @@ function priceIn(row: ImportRow, column: string): number | undefined {
   const price = numberOf(row[column])
   if (price === null) throw new Error(`${column} is not a number: ${row[column]}`)
   if (price < 0) throw new Error(`${column} is negative: ${row[column]}`)
-  return price
+  // As many digits as a spreadsheet shows: its formula 1100 * 1.1 is stored as 1210.0000000000002.
+  return Number(price.toPrecision(15))
 }
 
 /** Those that have a name or a price, rising. */

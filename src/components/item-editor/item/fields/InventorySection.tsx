@@ -1,10 +1,12 @@
 import { FormField } from '@/components/ui/form/FormField'
 import { SwitchField } from '@/components/ui/form/SwitchRow'
 import { Section } from '@/components/ui/screen/Section'
+import { useIsTablet } from '@/hooks/layout/useIsTablet'
 
+import { Pair } from '../../variation/Pair'
 import { filterExpiry } from '../../variation/variation-form'
 import type { ItemEditor } from '../useItemEditor'
-import { Pair, PriceFields, UnitField } from './price-fields'
+import { PriceFields, UnitField } from './price-fields'
 import { StockField } from './stock-fields'
 import { BarcodeField, type BarcodeLookup } from './text-fields'
 
@@ -12,17 +14,14 @@ import { BarcodeField, type BarcodeLookup } from './text-fields'
 export function InventorySection({ editor, lookup }: { editor: ItemEditor; lookup?: BarcodeLookup }) {
   const { form, values, isRoute } = editor
   const { control } = form
+  const fill = useIsTablet()
   if (!isRoute && values.variations.length > 1) return null
   return (
     <Section title="Price and inventory">
       <PriceFields editor={editor} />
       <Pair>
-        {(fill) => (
-          <>
-            <UnitField editor={editor} fill={fill} />
-            <BarcodeField editor={editor} lookup={lookup} fill={fill} />
-          </>
-        )}
+        <UnitField editor={editor} fill={fill} />
+        <BarcodeField editor={editor} lookup={lookup} fill={fill} />
       </Pair>
       <Section rows>
         {isRoute && <SwitchField control={control} name="isTaxable" title="Taxable" />}

@@ -1,13 +1,11 @@
 import { useState } from 'react'
-import { type Control, useController } from 'react-hook-form'
 
 import { PressField } from '@/components/ui/form/Field'
 import { UnitSelectionModal } from '@/components/units/UnitSelectionModal'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useUnits } from '@/hooks/queries/useUnits'
 import { useAuthStore } from '@/store/useAuthStore'
-
-import type { VariationFormValues } from './variation-form'
+import type { Unit } from '@/types/catalog'
 
 export interface UnitTexts {
   name?: string
@@ -22,25 +20,33 @@ export function useUnitTexts(unitId: string | null, fallback: UnitTexts): UnitTe
   return preloaded ?? all.data?.find(({ id }) => id === unitId) ?? fallback
 }
 
-interface UnitFieldProps {
-  control: Control<VariationFormValues>
-  text: string
-  fill: boolean
+interface UnitBoxProps {
+  units: Unit[]
+  unitId: string | null
+  name?: string
+  placeholder?: string
+  fill?: boolean
+  onChange: (unitId: string) => void
 }
 
-export function UnitField({ control, text, fill }: UnitFieldProps) {
-  const { field } = useController({ control, name: 'unitId' })
-  const units = usePreloadedUnits().data
+export function UnitBox({ units, unitId, name, placeholder, fill, onChange }: UnitBoxProps) {
   const [isPicking, setPicking] = useState(false)
   return (
     <>
-      <PressField label="Unit" text={text} action="Change" fill={fill} onPress={() => setPicking(true)} />
+      <PressField
+        label="Unit"
+        text={name}
+        placeholder={placeholder}
+        action="Change"
+        fill={fill}
+        onPress={() => setPicking(true)}
+      />
       {isPicking && (
         <UnitSelectionModal
           visible
           units={units}
-          selectedUnit={field.value ? { id: field.value } : null}
-          onSelectUnit={({ id }) => field.onChange(id)}
+          selectedUnit={unitId ? { id: unitId } : null}
+          onSelectUnit={({ id }) => onChange(id)}
           onClose={() => setPicking(false)}
         />
       )}
