@@ -1,10 +1,9 @@
 import { useState } from 'react'
 
-import { Label } from '@/components/ui/Label'
 import { useSecondTapShield } from '@/components/ui/layers'
-import { Column } from '@/components/ui/layout'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { RowCount } from '@/components/ui/screen/RowCount'
 import { Screen } from '@/components/ui/screen/Screen'
 import { useCustomerDirectory } from '@/hooks/queries/useCustomerDirectory'
 import { useIsInFront } from '@/hooks/useIsInFront'
@@ -87,7 +86,7 @@ export function CustomersScreen() {
           query.isPending ? (
             <Waiting text="Loading customers..." />
           ) : (
-            isCountKnown && <Count of={shown.length} />
+            isCountKnown && <RowCount count={shown.length} one="Customer" many="Customers" />
           )
         }
         onCloseDetail={form ? closeForm : deselect}
@@ -95,14 +94,3 @@ export function CustomersScreen() {
     </Screen>
   )
 }
-
-const Count = ({ of }: { of: number }) => (
-  <Column gap={0}>
-    <Label kind="display" center>
-      {of}
-    </Label>
-    <Label tone="muted" center>
-      {of === 1 ? 'Customer' : 'Customers'}
-    </Label>
-  </Column>
-)

@@ -2,11 +2,10 @@ import { useState } from 'react'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { IconButton } from '@/components/ui/IconButton'
-import { Label } from '@/components/ui/Label'
-import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
+import { RowCount } from '@/components/ui/screen/RowCount'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
@@ -98,7 +97,7 @@ export function LocationManagementModal({
         <MasterDetail
           master={list}
           detail={details}
-          placeholder={<Count count={found.length} />}
+          placeholder={<RowCount count={found.length} one="Location" many="Locations" />}
           onCloseDetail={() => select(undefined)}
         />
       </SafeAreaView>
@@ -106,18 +105,5 @@ export function LocationManagementModal({
         <DeleteLocationDialog location={locationToDelete} onClose={() => setLocationToDelete(null)} />
       )}
     </ModalLayer>
-  )
-}
-
-function Count({ count }: { count: number }) {
-  return (
-    <Column gap="xs">
-      <Label kind="display" center>
-        {count}
-      </Label>
-      <Label tone="muted" center>
-        {count === 1 ? 'Location' : 'Locations'}
-      </Label>
-    </Column>
   )
 }

@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
-import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
+import { DEFAULT_LOCATION_POS_POLICY, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
 import { appEvents, deviceEvents } from '@/services/platform/events'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -61,4 +61,17 @@ test('a policy changed on this device is checked when it is this location’s', 
   // There is no backend here: the register goes on by what it knows.
   update('harbour')
   await waitFor(() => expect(mode()).toBe('offline-full'))
+})
+
+test('a register that stays online asks for a new verification, and sells on when it gets none', async () => {
+  jest.useFakeTimers()
+  setPolicyContext(policy, verifiedBefore(72 * HOUR))
+  usePosRuntimePolicyStore.getState().setDecision(UNRESTRICTED_DECISION)
+  renderHook(() => usePosPolicyChecks({ ...scene, isOnline: true }))
+  act(() => jest.advanceTimersByTime(60_000))
+  jest.useRealTimers()
+  await waitFor(() =>
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('renewal failed'), expect.anything()),
+  )
+  expect(mode()).toBe('online-verified')
 })

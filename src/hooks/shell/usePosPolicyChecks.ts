@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 
 import {
   type PosPolicyScene,
+  renewServerVerification,
   runPosPolicyEvaluation,
   runServerVerification,
 } from '@/services/app/pos-policy-service/checks'
@@ -10,21 +11,25 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicy, usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import type { PosRuntimeMode } from '@/types/pos-policy'
 
-const OFFLINE_CHECK_MS = 60_000
+const CHECK_MS = 60_000
 
 /** Keeps what the register may do in step with the time offline and with the location's policy. Mounted once. */
 export function usePosPolicyChecks(scene: PosPolicyScene): void {
   const { userId, isOnline, initState } = scene
   const { enabled } = usePosRuntimePolicy()
 
-  const evaluate = useEffectEvent(() => runPosPolicyEvaluation(scene))
-  const agesOffline = initState === 'ready' && !isOnline && enabled && userId !== null
+  const check = useEffectEvent(() => {
+    if (isOnline) void renewServerVerification(scene)
+    else runPosPolicyEvaluation(scene)
+  })
+  const isInForce = initState === 'ready' && enabled && userId !== null
   useEffect(() => {
-    if (!agesOffline) return
-    evaluate()
-    const timer = setInterval(() => evaluate(), OFFLINE_CHECK_MS)
+    if (!isInForce) return
+    // Online, the load or the reconnect that has just ended verifies.
+    if (!isOnline) check()
+    const timer = setInterval(() => check(), CHECK_MS)
     return () => clearInterval(timer)
-  }, [agesOffline])
+  }, [isInForce, isOnline])
 
   const followPolicy = useEffectEvent(async ({ locationId }: DeviceEvents['pos_policy_updated']) => {
     const isHere = locationId === useLocationStore.getState().currentLocation?.id

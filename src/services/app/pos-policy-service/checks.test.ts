@@ -16,6 +16,7 @@ import {
   decidePosPolicyAtReady,
   type PosPolicyScene,
   preparePosPolicy,
+  renewServerVerification,
   runPosPolicyEvaluation,
   runServerVerification,
 } from './checks'
@@ -111,6 +112,21 @@ test('a verified register counts its offline hours from now', async () => {
     mode: 'offline-full',
     resumeAction: 'instant-resume',
   })
+})
+
+test.each([
+  { why: 'after three days online', hours: 73, isOnline: true, isRenewed: true, mode: 'offline-full' },
+  { why: 'when the start got none', hours: null, isOnline: true, isRenewed: true, mode: 'offline-full' },
+  { why: 'not within the hour', hours: 0.5, isOnline: true, isRenewed: false, mode: 'offline-full' },
+  { why: 'not while held back', hours: 73, isOnline: false, isRenewed: false, mode: 'offline-blocked' },
+])('a verification is renewed: $why', async ({ hours, isOnline, isRenewed, mode }) => {
+  await setPolicy(true)
+  const held = hours === null ? null : aVerification({ verifiedLocalAt: Date.now() - hours * 3_600_000 })
+  state().setPolicyContext(enabled, held)
+  runPosPolicyEvaluation(scene({ isOnline }))
+  await renewServerVerification(scene())
+  expect(state().verification !== held).toBe(isRenewed)
+  expect(runPosPolicyEvaluation(scene({ isOnline: false })).mode).toBe(mode)
 })
 
 test('where the policy is off there is nothing to verify and nothing restricted', async () => {

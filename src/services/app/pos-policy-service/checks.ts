@@ -1,3 +1,4 @@
+import { hasValidatedStartupCache } from '@/services/app/startup/cache'
 import { evaluatePosRuntimePolicy, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
 import { persistTicketActionPolicyCache } from '@/services/domain/ticket-service/action-policy'
 import { appEvents } from '@/services/platform/events'
@@ -17,7 +18,6 @@ import {
   loadPosServerVerification,
   markPosServerVerified,
 } from './index'
-import { hasValidatedStartupCache } from '@/services/app/startup/cache'
 
 /** The register as it stands when its policy is checked. */
 export interface PosPolicyScene {
@@ -150,6 +150,21 @@ export async function runServerVerification({
     })
   }
   return verification
+}
+
+const RENEW_AFTER_MS = 3_600_000
+
+/**
+ * For a register that is never restarted, put away or cut off: after three days online it would refuse every sale the
+ * moment its network fails. One that is held back has retries of its own. A failure restricts nothing. Never throws.
+ */
+export async function renewServerVerification(scene: PosPolicyScene): Promise<void> {
+  const { decision, verification } = usePosRuntimePolicyStore.getState()
+  const age = Date.now() - (verifiedAt(verification) ?? 0)
+  if (decision.mode !== 'online-verified' || Math.abs(age) < RENEW_AFTER_MS) return
+  await runServerVerification(scene).catch((error: unknown) =>
+    console.warn('[AppInitializer] Server verification renewal failed:', error),
+  )
 }
 
 /** For a load that has just ended. "Degraded" opened from old data because the backend did not answer in time. */

@@ -1,4 +1,4 @@
-export const DEFAULT_CODE = '+255'
+const DEFAULT_CODE = '+255'
 
 export const COUNTRY_CODES = [
   { code: '+255', country: 'Tanzania' },

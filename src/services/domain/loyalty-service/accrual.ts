@@ -90,9 +90,12 @@ export const settleLoyalty = (): Promise<number[]> =>
       }
       // After a change of account the payment was not found, and so not booked.
       if ((await findSignedInUser().catch(() => undefined)) !== userId) break
+      // Only this turn of it: meanwhile the sale may have been sent again, with a customer that the backend lacked.
+      const due = readDue(userId)
+      const turn = due.indexOf(paymentId)
       kvStorage.setJSON(
         dueKey(userId),
-        readDue(userId).filter((id) => id !== paymentId),
+        due.filter((_, index) => index !== turn),
       )
     }
     return readDue(userId)
@@ -116,6 +119,6 @@ const isOfEarningKind = ({ api_source, payment_method }: SentPayment) =>
 export function processLoyaltyForCompletedPayment(paymentId: number, payment: SentPayment): void {
   const { user_id, customer_id } = payment
   if (!user_id || !customer_id || !isOfEarningKind(payment)) return
-  kvStorage.setJSON(dueKey(user_id), [...new Set([...readDue(user_id), paymentId])])
+  kvStorage.setJSON(dueKey(user_id), [...readDue(user_id), paymentId])
   void settleLoyalty()
 }

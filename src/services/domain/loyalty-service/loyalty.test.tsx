@@ -3,7 +3,7 @@ import { signInToShop } from '@test/shop'
 
 import { syncPendingOfflinePayments } from '../payments/offline-payment-sync'
 import { recordMorePaymentOption, storeCardPaymentInfo, storeCashPaymentInfo } from '../payments/record-sale'
-import { settleLoyalty } from './accrual'
+import { processLoyaltyForCompletedPayment, settleLoyalty } from './accrual'
 import { type LoyaltyPromotion, type LoyaltyRule, pointsOf } from './points'
 import { getLoyaltyQualificationByPayment } from './qualification'
 
@@ -36,6 +36,7 @@ test.each<[string, LoyaltyRule[], LoyaltyPromotion[], number, number]>([
     0,
   ],
   ['each multiplier counts from the base', [visit], [times(1.5), times(2)], 7, 10.5],
+  ['a half stays a half', [{ ...visit, points_value: 50 }], [times(1.15)], 50, 7.5],
   ['a promotion holds to its last moment', [], [{ ...five, ends_at: madeAt }], 0, 5],
   ['one that begins later', [], [{ ...five, starts_at: '2026-03-02T00:00:00Z' }], 0, 0],
   ['below the minimum', [], [{ ...five, minimum_spend: 500 }], 0, 0],
@@ -98,6 +99,32 @@ test('a sale made offline earns once, also when the first booking fails', async 
   await goOnline()
   await failNext(userId, 'POST', 'rpc/accrue_loyalty_points', 'drop')
   await syncPendingOfflinePayments(userId)
+  await settleLoyalty()
+  expect(await settleLoyalty()).toEqual([])
+  expect(await balance()).toBe(11)
+})
+
+test('a sale earns when its customer reaches the backend while the first look at it is under way', async () => {
+  const { client, userId, customerId, balance } = await aLoyalShop()
+  const { id } = await storeCashPaymentInfo({ amount: 700, reference: 'REZ1' })
+  const tellSent = () =>
+    processLoyaltyForCompletedPayment(id, {
+      user_id: userId,
+      customer_id: customerId,
+      api_source: 'TERMINAL',
+    })
+  const realFetch = fetch
+  let isLinked = false
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+    const answer = await realFetch(url, request)
+    if (!isLinked && String(url).includes('/payments?select=customer_id')) {
+      isLinked = true
+      await client.from('payments').update({ customer_id: customerId }).eq('id', id).throwOnError()
+      tellSent()
+    }
+    return answer
+  })
+  tellSent()
   await settleLoyalty()
   expect(await settleLoyalty()).toEqual([])
   expect(await balance()).toBe(11)
