@@ -6,8 +6,9 @@ type Tables = Database['public']['Tables']
 type Scope = 'profile_id' | 'location_id' | 'user_id'
 
 export type Vendor = Tables['pos_vendors']['Row']
-export type NewVendor = Omit<Tables['pos_vendors']['Insert'], 'id' | Scope>
-export type VendorChanges = Partial<NewVendor>
+/** Its id is drawn when the form opens: saved again after a lost answer, it is the same vendor. */
+export type NewVendor = Omit<Tables['pos_vendors']['Insert'], Scope>
+export type VendorChanges = Partial<Omit<NewVendor, 'id'>>
 
 /** A bill starts as "outstanding". From then on the backend moves its status, and its `paid_amount`. */
 export type ExpenseStatus = 'outstanding' | 'partial' | 'paid' | 'overdue' | 'draft'

@@ -1,15 +1,14 @@
 import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
-import { EmptyState } from '@/components/ui/EmptyState'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
+import { LoadFailed } from '@/components/ui/list/QueryView'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
 import type { Discount } from '@/types/catalog'
-import { reasonOf } from '@/utils/errors'
 
 import { CreateDiscountModal } from './CreateDiscountModal'
 import { DiscountListItem } from './DiscountListItem'
@@ -46,13 +45,11 @@ export function DiscountScreen() {
         }
       />
       {discounts.isError ? (
-        <EmptyState
-          iconName="alert-circle-outline"
+        <LoadFailed
           title="Error loading discounts"
-          subtitle={reasonOf(discounts.error)}
-          actionIcon="refresh"
-          actionLabel="Retry"
-          onAction={discounts.refetch}
+          error={discounts.error}
+          retryLabel="Retry"
+          onRetry={discounts.refetch}
         />
       ) : (
         <QueryList

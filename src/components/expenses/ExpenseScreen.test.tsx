@@ -2,12 +2,17 @@ import { rmSync } from 'node:fs'
 
 import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
-import { fill, press, renderScreen } from '@test/render-screen'
+import { refuseReads } from '@test/refused-reads'
+import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
 
+import { expenseKeys } from '@/hooks/queries/useExpenses'
+import { expenseService } from '@/services/domain/expense-service'
 import { offerFile } from '@/services/platform/device/files.node'
+import { queryClient } from '@/services/platform/query-client'
 
 import { ExpenseScreen } from './ExpenseScreen'
 
@@ -15,20 +20,33 @@ afterEach(() => act(goOnline))
 
 const scopeOf = (shop: Shop) => ({ profile_id: shop.userId, location_id: shop.locationId })
 
-test('a bill with an attachment is paid in two steps', async () => {
+async function shopWithBill(bill = {}) {
   const shop = await signInToShop()
-  await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
-  await renderScreen(<ExpenseScreen />)
-  await press('Add bill')
+  const vendor_id = await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
+  const row = { vendor_id, amount: 300, category: 'rent', expense_type: 'opex', ...scopeOf(shop), ...bill }
+  return { ...shop, id: await shop.add('pos_expenses', row) }
+}
+
+const readAgain = () => act(() => queryClient.invalidateQueries({ queryKey: expenseKeys.all }))
+
+async function chooseVendorAndKinds() {
   await press('Vendor, Vendor')
   await press('Gas Works', 'radio')
   await press('Category, Category')
   await press(/Rent/, 'radio')
   await press('Expense type, Expense type')
   await press(/OPEX/, 'radio')
+}
+
+test('a bill with an attachment is paid in two steps', async () => {
+  const shop = await signInToShop()
+  await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
+  await renderScreen(<ExpenseScreen />)
+  await press('Add bill')
+  await chooseVendorAndKinds()
   await fill('Bill amount', '-5')
   await press('Create bill')
-  await screen.findByText('Enter an amount above 0')
+  await screen.findByText('The amount cannot be negative')
   await fill('Bill amount', '300,00')
   offerFile('scan.pdf', 'a bill', 'application/pdf')
   await press('Attach file')
@@ -57,17 +75,8 @@ test('a bill with an attachment is paid in two steps', async () => {
 })
 
 test('a failed upload leaves the stored document, and offline nothing is offered', async () => {
-  const shop = await signInToShop()
-  const vendor_id = await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
   const attachment_url = 'http://localhost/old.pdf'
-  await shop.add('pos_expenses', {
-    vendor_id,
-    amount: 50,
-    category: 'rent',
-    expense_type: 'opex',
-    attachment_url,
-    ...scopeOf(shop),
-  })
+  const shop = await shopWithBill({ attachment_url })
   await renderScreen(<ExpenseScreen />)
   await press(/^Gas Works/)
   await press('Edit bill')
@@ -83,4 +92,110 @@ test('a failed upload leaves the stored document, and offline nothing is offered
   act(goOffline)
   await screen.findByText("You're offline. Expenses and vendors require internet connection.")
   expect(screen.queryByRole('button', { name: 'Add bill' })).toBeNull()
+})
+
+test('a second "Mark as paid" rests until the bill is read again, which the details offer', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press(/^Gas Works/)
+  await readAgain()
+  const allowReads = refuseReads('pos_expenses')
+  await press('Mark as paid')
+  await answerAlert('Mark as Paid')
+  await screen.findByText(/^Could not refresh this bill/)
+  await press('Mark as paid')
+  await screen.findByText('Refresh the bill first.')
+
+  allowReads()
+  await press('Try Again')
+  await screen.findByText('✓ Fully Paid')
+  expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300, notes: 'Marked as paid' }])
+})
+
+test('"Mark as paid" whose first answer is lost pays once', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press(/^Gas Works/)
+  loseAnswers('POST', 'pos_expense_payments', 1)
+  await press('Mark as paid')
+  await answerAlert('Mark as Paid')
+  await screen.findByText('Payment recorded')
+  expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300 }])
+})
+
+test('a new bill whose answer is lost is listed, and saved again it stays one bill, paid as far as it is', async () => {
+  const shop = await signInToShop()
+  await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
+  await renderScreen(<ExpenseScreen />, { size: TABLET })
+  await press('Add bill')
+  await chooseVendorAndKinds()
+  await fill('Bill amount', '300')
+  loseAnswers('POST', 'pos_expenses', 1)
+  await press('Create bill')
+  await screen.findByRole('button', { name: /^Gas Works, Due/ })
+
+  const [{ id }] = await shop.read('pos_expenses')
+  await shop.add('pos_expense_payments', { expense_id: id, amount: 100 })
+  await press('Create bill')
+  await screen.findByText('Expense created')
+  expect(await shop.read('pos_expenses')).toMatchObject([{ paid_amount: 100, status: 'partial' }])
+})
+
+test('a vendor deleted from the form no longer counts as chosen', async () => {
+  const shop = await signInToShop()
+  await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
+  await renderScreen(<ExpenseScreen />)
+  await press('Add bill')
+  await chooseVendorAndKinds()
+  await fill('Bill amount', '300')
+  await press('Add vendor account details')
+  await press('Delete vendor')
+  await answerAlert('Delete')
+  await screen.findByRole('button', { name: 'Vendor, Vendor' })
+  await press('Create bill')
+  await screen.findByText('Please fill in all required fields.')
+})
+
+test('an open form keeps its entries at a refetch, and takes an amount of 0', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />, { size: TABLET })
+  await press(/^Gas Works/)
+  await press('Edit')
+  await fill('Bill amount', '0')
+  await shop.client.from('pos_expenses').update({ amount: 777 }).eq('id', shop.id).throwOnError()
+  await readAgain()
+  await screen.findByText(/777\.00/)
+  await press('Save bill')
+  await screen.findByText('Expense updated')
+  expect(await shop.read('pos_expenses')).toMatchObject([{ amount: 0 }])
+})
+
+test('a bill without its vendor is shown under an empty name, and can be deleted', async () => {
+  const shop = await shopWithBill()
+  const { getExpenses } = expenseService
+  // The backend embeds no vendor that the account may not read.
+  jest
+    .spyOn(expenseService, 'getExpenses')
+    .mockImplementation(async (...scope) =>
+      (await getExpenses(...scope)).map((bill) => ({ ...bill, vendor: null })),
+    )
+  await renderScreen(<ExpenseScreen />, { size: TABLET })
+  await press(/^Due /)
+  await screen.findByText('Bill from')
+  await press('Delete')
+  await answerAlert('Delete')
+  await screen.findByText('Select a bill')
+  expect(await shop.read('pos_expenses')).toEqual([])
+})
+
+test('back online, the bills are read again', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press(/^Gas Works/)
+  await readAgain()
+  await shop.add('pos_expense_payments', { expense_id: shop.id, amount: 120 })
+  act(goOffline)
+  await screen.findByText("You're offline")
+  await act(goOnline)
+  await screen.findByText('40% paid')
 })

@@ -1,6 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
-import { Avatar } from '@/components/ui/Avatar'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Segments } from '@/components/ui/form/Segments'
 import { IconButton } from '@/components/ui/IconButton'
@@ -14,6 +13,7 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useExpenses, useVendors } from '@/hooks/queries/useExpenses'
+import { useIsInFront } from '@/hooks/useIsInFront'
 import { handleBack } from '@/services/domain/app-functions'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
@@ -21,17 +21,20 @@ import { useExpenseStore } from '@/store/useExpenseStore'
 import type { Expense, Vendor } from '@/types/expense'
 
 import { BillDetails } from './bill/BillDetails'
-import { BillForm } from './bill/BillForm'
+import { CreateExpenseModal, EditExpenseModal } from './bill/BillForm'
 import { BillList } from './bill/BillList'
 import { listVendors } from './bill/bills'
 import { CreateVendorModal } from './vendor/CreateVendorModal'
 import { EditVendorModal } from './vendor/EditVendorModal'
+import { VendorAvatar } from './vendor/VendorAvatar'
 import { VendorDetails } from './vendor/VendorDetails'
 
 const TABS = [
   { value: 'bill', label: 'Bills' },
   { value: 'vendor', label: 'Vendors' },
 ] as const
+
+const NO_VENDORS = { iconName: 'people-outline', title: 'No vendors found' } as const
 
 type Tab = (typeof TABS)[number]['value']
 
@@ -47,6 +50,16 @@ export function ExpenseScreen() {
   const [text, setText] = useState('')
   const [view, setView] = useState<'list' | 'details' | 'create' | 'edit'>('list')
   useSecondTapShield(view)
+
+  // A tab stays mounted, and the cache does not hear of the network: neither would read the lists again.
+  const isInFront = useIsInFront()
+  const readAgain = useEffectEvent(() => {
+    void bills.refetch({ cancelRefetch: false })
+    void vendors.refetch({ cancelRefetch: false })
+  })
+  useEffect(() => {
+    if (isOnline && isInFront) readAgain()
+  }, [isOnline, isInFront])
 
   if (!isOnline) {
     return (
@@ -75,19 +88,20 @@ export function ExpenseScreen() {
     const vendor = tab === 'vendor' && selectedVendor
     if (view === 'create') {
       return tab === 'bill' ? (
-        <BillForm onClose={showList} />
+        <CreateExpenseModal onClose={showList} />
       ) : (
         <CreateVendorModal presentation="embedded" onClose={showList} />
       )
     }
-    if (view === 'edit' && bill) return <BillForm key={bill.id} bill={bill} onClose={showDetails} />
+    if (view === 'edit' && bill)
+      return <EditExpenseModal key={bill.id} expense={bill} onClose={showDetails} />
     if (view === 'edit' && vendor)
       return <EditVendorModal presentation="embedded" vendor={vendor} onClose={showDetails} />
     if (!(bill || vendor) || (view === 'list' && !isTablet)) return null
     return (
       <>
         {!isTablet && <ScreenHeader title={bill ? 'Bill details' : 'Vendor details'} onBack={showList} />}
-        {bill && <BillDetails key={bill.id} bill={bill} onEdit={edit} />}
+        {bill && <BillDetails key={bill.id} bill={bill} list={bills} onEdit={edit} />}
         {vendor && <VendorDetails vendor={vendor} onEdit={edit} />}
       </>
     )
@@ -119,11 +133,11 @@ export function ExpenseScreen() {
           query={vendors}
           rows={listVendors(vendors.data, text)}
           keyOf={({ id }) => id}
-          search={search}
-          empty={{ iconName: 'people-outline', title: 'No vendors found' }}
+          search={{ ...search, noMatch: NO_VENDORS }}
+          empty={NO_VENDORS}
           renderRow={(vendor) => (
             <SettingRow
-              leading={<Avatar square name={vendor.name} initials={vendor.name.slice(0, 2).toUpperCase()} />}
+              leading={<VendorAvatar name={vendor.name} />}
               title={vendor.name}
               subtitle={vendor.email}
               isSelected={vendor.id === selectedVendor?.id}

@@ -7,9 +7,8 @@ import { FormSheet } from '@/components/ui/form/FormSheet'
 import { Row } from '@/components/ui/layout'
 import { Notice } from '@/components/ui/Notice'
 import { UnitSelectionModal } from '@/components/units/UnitSelectionModal'
-import { useCatalogScope } from '@/hooks/queries/catalog-list'
 import { useCreateIngredient } from '@/hooks/queries/useIngredients'
-import { useUnits } from '@/hooks/queries/useUnits'
+import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Unit } from '@/types/catalog'
@@ -18,16 +17,19 @@ import { parseAmount } from '@/utils/amount'
 import { above0 } from './stock'
 
 const EMPTY = { name: '', description: '', cost: '', quantity: '' }
+const NO_COST = 'Please enter a valid cost'
+const NO_QUANTITY = 'Please enter a valid quantity'
 
 export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
   const [id] = useState(randomUUID)
   const form = useForm({ defaultValues: EMPTY })
   const { control } = form
-  const texts = useWatch({ control, name: ['name', 'cost', 'quantity'] })
-  const [cost, quantity] = [parseAmount(texts[1]), parseAmount(texts[2])]
+  const [typedName, typedCost, typedQuantity] = useWatch({ control, name: ['name', 'cost', 'quantity'] })
+  const cost = parseAmount(typedCost) ?? 0
+  const quantity = parseAmount(typedQuantity) ?? 0
   const [unit, setUnit] = useState<Unit | null>(null)
   const [isPicking, setPicking] = useState(false)
-  const units = useUnits({ userId: useCatalogScope().userId })
+  const units = usePreloadedUnits()
   const create = useCreateIngredient()
   const money = useCurrencyFormatter()
 
@@ -37,21 +39,27 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
         id,
         name: name.trim(),
         description: description.trim() || null,
-        cost: cost!,
-        quantity: quantity!,
+        cost,
+        quantity,
         unit_id: unit?.id ?? null,
       })
       .catch((cause: unknown) => {
         throw new Error('Failed to create recipe. Please try again.', { cause })
       })
 
-  const lacks = ['Recipe name is required', 'Please enter a valid cost', 'Please enter a valid quantity']
+  function findLack() {
+    if (!typedName.trim()) return 'Recipe name is required'
+    if (!typedCost.trim()) return NO_COST
+    if (!typedQuantity.trim()) return NO_QUANTITY
+    return unit ? null : 'Please select a unit'
+  }
+
   return (
     <FormSheet
       form={form}
       title="Create Ingredient"
-      saveLabel="Create"
-      cannotSave={lacks.find((_, index) => !texts[index]?.trim()) ?? (!unit && 'Please select a unit')}
+      saveLabel={create.isPending ? 'Creating...' : 'Create'}
+      cannotSave={findLack()}
       onSave={save}
       onClose={onClose}
     >
@@ -77,7 +85,7 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
           required
           fill
           placeholder="0.00"
-          rules={above0(lacks[1]!)}
+          rules={above0(NO_COST)}
         />
         <AmountField
           control={control}
@@ -86,7 +94,7 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
           required
           fill
           placeholder="0"
-          rules={above0(lacks[2]!)}
+          rules={above0(NO_QUANTITY)}
         />
       </Row>
       <PressField
@@ -96,13 +104,13 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
         text={unit && `${unit.name} (${unit.abbreviation})`}
         onPress={() => setPicking(true)}
       />
-      {unit && cost && quantity ? (
-        <Notice text={`Cost per ${unit.abbreviation}: ${money(cost / quantity)}`} />
+      {unit && typedCost && typedQuantity ? (
+        <Notice text={`Cost per ${unit.abbreviation}: ${money(quantity ? cost / quantity : 0)}`} />
       ) : null}
       {isPicking && (
         <UnitSelectionModal
           visible
-          units={units.data ?? []}
+          units={units.data}
           selectedUnit={unit}
           onSelectUnit={setUnit}
           onClose={() => setPicking(false)}

@@ -4,26 +4,31 @@ import { useForm, useWatch } from 'react-hook-form'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { SelectField } from '@/components/ui/form/SelectField'
-import { Notice } from '@/components/ui/Notice'
+import { Label } from '@/components/ui/Label'
+import { Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useAdjustIngredientStock } from '@/hooks/queries/useIngredients'
-import { AlreadyAdjusted, type Ingredient } from '@/services/domain/ingredient-service'
+import {
+  AlreadyAdjusted,
+  type Ingredient,
+  type RecipeMovementType,
+} from '@/services/domain/ingredient-service'
 import { randomUUID } from '@/services/platform/device/random'
 import { parseAmount } from '@/utils/amount'
 
-import { above0 } from './stock'
+import { above0, getMovementIcon } from './stock'
 
 const TYPES = [
   { value: 'purchase', label: 'Purchase' },
   { value: 'adjustment', label: 'Adjustment' },
   { value: 'production', label: 'Production' },
-]
+].map((type) => ({ ...type, icon: getMovementIcon(type.value) }))
 const DIRECTIONS = [
   { value: 1, label: 'Add Stock' },
   { value: -1, label: 'Remove Stock' },
 ]
-const EMPTY = { type: 'purchase', direction: 1, quantity: '', notes: '' }
+const EMPTY = { type: 'purchase' as RecipeMovementType, direction: 1, quantity: '', notes: '' }
 const NO_QUANTITY = 'Please enter a valid quantity'
 
 export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; onClose: () => void }) {
@@ -49,6 +54,7 @@ export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; 
     <FormSheet
       form={form}
       title={`Adjust Stock - ${recipe.name}`}
+      saveLabel={adjust.isPending ? 'Saving...' : 'Save'}
       cannotSave={!typed.trim() && NO_QUANTITY}
       onSave={save}
       onClose={onClose}
@@ -74,10 +80,14 @@ export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; 
         placeholder="Add any notes about this adjustment..."
         multiline
       />
-      <Notice
-        tone={newStock < 0 ? 'warning' : 'primary'}
-        text={`New Stock Level: ${newStock.toFixed(2)} ${unit}`}
-      />
+      <Row>
+        <Label kind="strong" fill>
+          New Stock Level:
+        </Label>
+        <Label kind="heading" tone={newStock < 0 ? 'danger' : 'primary'} figure>
+          {`${newStock.toFixed(2)} ${unit}`}
+        </Label>
+      </Row>
     </FormSheet>
   )
 }

@@ -9,7 +9,7 @@ import { QueryList } from '@/components/ui/list/QueryList'
 import { useIngredientMovements } from '@/hooks/queries/useIngredients'
 import type { RecipeStockMovement } from '@/services/domain/ingredient-service'
 
-import { MOVEMENT_ICONS, movementTone } from './stock'
+import { formatQuantity, getMovementColor, getMovementIcon } from './stock'
 
 const FILTERS = [
   { value: 'all', label: 'All' },
@@ -22,6 +22,14 @@ const FILTERS = [
 export function StockMovementsTab({ onViewRecipes }: { onViewRecipes: () => void }) {
   const movements = useIngredientMovements()
   const [filter, setFilter] = useState('all')
+  const filters = FILTERS.map(({ value, label }) => {
+    const icon = value === 'all' ? 'list' : getMovementIcon(value)
+    return {
+      value,
+      label,
+      leading: <Icon name={icon} size={18} tone={value === filter ? 'onPrimary' : 'muted'} />,
+    }
+  })
   const wayOn = { actionLabel: 'View Recipes', actionIcon: 'list', onAction: onViewRecipes } as const
   return (
     <QueryList
@@ -40,7 +48,7 @@ export function StockMovementsTab({ onViewRecipes }: { onViewRecipes: () => void
       }}
       header={
         <Column padding="lg">
-          <Chips choices={FILTERS} value={filter} onChange={setFilter} />
+          <Chips choices={filters} value={filter} onChange={setFilter} />
         </Column>
       }
       empty={{
@@ -57,10 +65,10 @@ export function StockMovementsTab({ onViewRecipes }: { onViewRecipes: () => void
 function MovementRow({ movement }: { movement: RecipeStockMovement }) {
   const { recipe, movement_type: type, quantity, notes, created_at, remaining_stock } = movement
   const unit = recipe?.unit?.abbreviation ?? ''
-  const tone = movementTone(movement)
+  const tone = getMovementColor(type, quantity)
   return (
     <Row padding="lg">
-      <Icon name={MOVEMENT_ICONS[type] ?? 'swap-horizontal'} size={24} tone={tone} />
+      <Icon name={getMovementIcon(type)} size={24} tone={tone} />
       <Column fill gap={0}>
         <Label kind="strong">{recipe?.name ?? 'Unknown Recipe'}</Label>
         <Label kind="caption" tone="muted">
@@ -71,7 +79,7 @@ function MovementRow({ movement }: { movement: RecipeStockMovement }) {
           {`Stock after movement: ${remaining_stock.toFixed(2)} ${unit}`}
         </Label>
       </Column>
-      <Label kind="strong" tone={tone} figure>{`${quantity > 0 ? '+' : ''}${quantity} ${unit}`}</Label>
+      <Label kind="strong" tone={tone} figure>{`${formatQuantity(quantity)} ${unit}`}</Label>
     </Row>
   )
 }

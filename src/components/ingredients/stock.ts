@@ -1,5 +1,6 @@
 import type { GlyphName } from '@/components/ui/glyph'
-import type { Ingredient, RecipeStockMovement } from '@/services/domain/ingredient-service'
+import type { Tone } from '@/components/ui/Label'
+import type { Ingredient } from '@/services/domain/ingredient-service'
 import { parseAmount } from '@/utils/amount'
 
 /** By what is left of the quantity that was first bought. */
@@ -11,16 +12,20 @@ export function getStockStatus({ current_stock, quantity }: Pick<Ingredient, 'cu
     : ({ label: 'Good', tone: 'success' } as const)
 }
 
-export const MOVEMENT_ICONS: Record<string, GlyphName> = {
+const MOVEMENT_ICONS: Record<string, GlyphName> = {
   sale: 'cart-outline',
   purchase: 'add-circle-outline',
   adjustment: 'sync-outline',
   production: 'construct-outline',
 }
 
-export function movementTone({ movement_type, quantity }: RecipeStockMovement) {
-  if (movement_type === 'sale' || quantity < 0) return 'danger'
-  return movement_type === 'purchase' || quantity > 0 ? 'success' : 'warning'
+export const getMovementIcon = (type: string): GlyphName => MOVEMENT_ICONS[type] ?? 'swap-horizontal'
+
+export const formatQuantity = (quantity: number): string => `${quantity > 0 ? '+' : ''}${quantity}`
+
+export function getMovementColor(type: string, quantity: number): Tone {
+  if (type === 'sale' || quantity < 0) return 'danger'
+  return type === 'purchase' || quantity > 0 ? 'success' : 'warning'
 }
 
 /** The rules of a field for a number above 0. */

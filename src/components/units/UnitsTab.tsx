@@ -1,16 +1,15 @@
 import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
-import { EmptyState } from '@/components/ui/EmptyState'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
+import { LoadFailed } from '@/components/ui/list/QueryView'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useUpdateUnit } from '@/hooks/queries/useUnitWrites'
 import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
 import type { Unit } from '@/types/catalog'
-import { reasonOf } from '@/utils/errors'
 
 import { toUnitRow, type UnitRow } from './tab/unit-row'
 import { UnitCard } from './tab/UnitCard'
@@ -52,13 +51,11 @@ export function UnitsTab({ onBack }: { onBack?: () => void }) {
         actions={<Button compact icon="add" label="Add Unit" onPress={add} />}
       />
       {units.isError ? (
-        <EmptyState
-          iconName="alert-circle-outline"
+        <LoadFailed
           title="Error loading units"
-          subtitle={reasonOf(units.error)}
-          actionIcon="refresh"
-          actionLabel="Retry"
-          onAction={units.refetch}
+          error={units.error}
+          retryLabel="Retry"
+          onRetry={units.refetch}
         />
       ) : (
         <QueryList

@@ -28,11 +28,15 @@ const failing = (fallback: string) => (error: Error) => ({
   message: reasonOf(error, fallback),
 })
 
+/** Only the answer may have been lost: what was stored must show, or it would be entered a second time. */
+const readAgain = () => void queryClient.invalidateQueries({ queryKey: expenseKeys.all })
+
 export const useCreateExpense = () =>
   useWrite({
     write: async (fields: NewExpense) => expenseService.createExpense(fields, ...(await requireScope())),
     onDone: (bill) => store().addExpense(bill),
     refresh: [expenseKeys.all],
+    onFailed: readAgain,
     success: { title: 'Expense created', message: 'Expense has been created successfully' },
     failure: failing('Failed to create expense'),
   })
@@ -62,6 +66,7 @@ export const useCreateVendor = () =>
     write: async (fields: NewVendor) => expenseService.createVendor(fields, ...(await requireScope())),
     onDone: (vendor) => store().addVendor(vendor),
     refresh: () => [vendorList()],
+    onFailed: readAgain,
     success: { title: 'Vendor created', message: 'Vendor has been created successfully' },
     failure: failing('Failed to create vendor'),
   })
@@ -99,8 +104,7 @@ export const useCreateExpensePayment = () =>
     isRepeatable: true,
     onDone: (payment) => store().addExpensePayment(payment),
     refresh: [expenseKeys.all],
-    // Only the answer may have been lost, or another register has paid meanwhile.
-    onFailed: () => void queryClient.invalidateQueries({ queryKey: expenseKeys.all }),
+    onFailed: readAgain,
     success: { title: 'Payment recorded', message: 'Payment has been recorded successfully' },
     failure: failing('Failed to record payment'),
   })

@@ -45,7 +45,6 @@ export function useExpenses(filter: ExpenseFilter = 'all') {
   const query = useQuery({
     queryKey: expenseKeys.expenses(profileId, locationId, filter),
     queryFn: () => (isKnown ? expenseService.getExpenses(profileId, locationId, filter) : []),
-    enabled: isKnown,
   })
   return useMirror(query, setExpenses)
 }
@@ -55,7 +54,6 @@ export function useVendors() {
   const query = useQuery({
     queryKey: expenseKeys.vendors(profileId, locationId),
     queryFn: () => (isKnown ? expenseService.getVendors(profileId, locationId) : []),
-    enabled: isKnown,
   })
   return useMirror(query, setVendors)
 }

@@ -6,6 +6,7 @@ import {
   listIngredients,
   listMovements,
 } from '@/services/domain/ingredient-service'
+import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
 import { useWrite } from './useWrite'
@@ -18,9 +19,13 @@ export const useIngredients = () =>
 export const useIngredientMovements = () =>
   useQuery({ queryKey: ingredients.list({ movements: true }), queryFn: listMovements, retry: false })
 
-/** Variations offer them as recipes. */
-const refresh = [ingredients.all(), variations.all()]
+const afterChange = {
+  // Variations offer them as recipes.
+  refresh: [ingredients.all(), variations.all()],
+  // Only the answer may have been lost: what was stored must show, or it would be entered a second time.
+  onFailed: () => void queryClient.invalidateQueries({ queryKey: ingredients.all() }),
+}
 
-export const useCreateIngredient = () => useWrite({ write: createIngredient, refresh })
+export const useCreateIngredient = () => useWrite({ write: createIngredient, ...afterChange })
 
-export const useAdjustIngredientStock = () => useWrite({ write: adjustIngredientStock, refresh })
+export const useAdjustIngredientStock = () => useWrite({ write: adjustIngredientStock, ...afterChange })

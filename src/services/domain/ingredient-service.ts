@@ -18,11 +18,23 @@ export type Ingredient = Awaited<ReturnType<typeof listIngredients>>[number]
 
 type NewIngredient = Pick<Ingredient, 'id' | 'name' | 'description' | 'cost' | 'quantity' | 'unit_id'>
 
-/** Sent again under its id, it is stored once. Its stock starts at what was bought. */
+/** Its stock starts at what was bought. Sent again under its id, it is stored once, as last entered. */
 export async function createIngredient(fields: NewIngredient): Promise<void> {
   const row = { ...fields, current_stock: fields.quantity, user_id: await requireUserId(), is_active: true }
-  await supabase.from('pos_recipes').upsert(row, { ignoreDuplicates: true }).throwOnError()
+  const recipes = () => supabase.from('pos_recipes')
+  const added = await recipes().upsert(row, { ignoreDuplicates: true }).select('id').throwOnError()
+  if (added.data.length > 0) return
+
+  // A stock that has moved since the first try stays.
+  const { id, quantity } = fields
+  const first = await recipes().select('quantity').eq('id', id).single().throwOnError()
+  const unmoved = { id, current_stock: first.data.quantity }
+  await recipes().update({ current_stock: quantity }).match(unmoved).throwOnError()
+  await recipes().update(fields).eq('id', id).throwOnError()
 }
+
+/** The register writes all but "sale". */
+export type RecipeMovementType = 'purchase' | 'adjustment' | 'production' | 'sale'
 
 /** Whether the new quantity corrects the first or comes on top of it, only the user knows. */
 export class AlreadyAdjusted extends Error {
@@ -33,7 +45,7 @@ interface Adjustment {
   /** Drawn when the form opens: however often it is sent, the stock moves once. */
   id: string
   recipeId: string
-  type: string
+  type: RecipeMovementType
   /** Negative takes stock away. */
   quantity: number
   notes?: string
@@ -58,11 +70,11 @@ export async function adjustIngredientStock({
   if ((data as { applied: boolean }).applied) return
   const first = await supabase
     .from('pos_recipe_stock_movements')
-    .select('quantity')
+    .select('quantity, movement_type')
     .eq('id', id)
     .single()
     .throwOnError()
-  if (first.data.quantity !== quantity) throw new AlreadyAdjusted()
+  if (first.data.quantity !== quantity || first.data.movement_type !== type) throw new AlreadyAdjusted()
 }
 
 /** The newest hundred, each with the stock that it left. */
@@ -78,7 +90,9 @@ export async function listMovements() {
   return data.map((movement) => {
     const moved = movedSince.get(movement.recipe_id) ?? 0
     movedSince.set(movement.recipe_id, moved + movement.quantity)
-    return { ...movement, remaining_stock: (movement.recipe?.current_stock ?? 0) - moved }
+    // Rounded, or tenths that add up to nothing would leave a hair above or below 0.
+    const remaining_stock = Number(((movement.recipe?.current_stock ?? 0) - moved).toFixed(6))
+    return { ...movement, remaining_stock }
   })
 }
 

@@ -4,6 +4,8 @@ import { Button } from '@/components/ui/Button'
 import { confirm } from '@/components/ui/confirm'
 import { Label } from '@/components/ui/Label'
 import { Card, Row } from '@/components/ui/layout'
+import type { QueryState } from '@/components/ui/list/QueryView'
+import { Notice } from '@/components/ui/Notice'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ProgressBar } from '@/components/ui/ProgressBar'
 import { Page } from '@/components/ui/screen/Screen'
@@ -27,7 +29,14 @@ import { RecordExpensePaymentModal } from '../payment/RecordExpensePaymentModal'
 import { AttachedPicture } from './AttachmentField'
 import { dueDayOf, isPictureAddress, statusOf, vendorNameOf } from './bills'
 
-export function BillDetails({ bill, onEdit }: { bill: Expense; onEdit: () => void }) {
+interface BillDetailsProps {
+  bill: Expense
+  /** The read that the bill comes from. */
+  list: QueryState<Expense[]>
+  onEdit: () => void
+}
+
+export function BillDetails({ bill, list, onEdit }: BillDetailsProps) {
   const money = useCurrencyFormatter()
   const type = getExpenseTypeInfo(bill.expense_type)
   const { status, bill_id, message, attachment_url } = bill
@@ -51,7 +60,7 @@ export function BillDetails({ bill, onEdit }: { bill: Expense; onEdit: () => voi
         )}
         <Section rows>
           <SettingRow title="Bill due" value={dueDayOf(bill)} />
-          <SettingRow title="Vendor" subtitle={bill.vendor?.email} value={vendorNameOf(bill)} />
+          <SettingRow title="Vendor" note={<VendorLines bill={bill} />} />
           <SettingRow title="Category" value={getExpenseCategoryInfo(bill.category).name} />
           {type && <SettingRow title="Expense type" trailing={<StatusBadge label={type.shortName} />} />}
           {bill_id ? <SettingRow title="Bill ID" value={bill_id} /> : null}
@@ -59,7 +68,21 @@ export function BillDetails({ bill, onEdit }: { bill: Expense; onEdit: () => voi
         </Section>
         {attachment_url ? <StoredAttachment address={attachment_url} /> : null}
       </Page>
-      <Actions bill={bill} onEdit={onEdit} />
+      <Actions bill={bill} list={list} onEdit={onEdit} />
+    </>
+  )
+}
+
+function VendorLines({ bill }: { bill: Expense }) {
+  const email = bill.vendor?.email
+  return (
+    <>
+      <Label>{vendorNameOf(bill)}</Label>
+      {email ? (
+        <Label kind="caption" tone="muted">
+          {email}
+        </Label>
+      ) : null}
     </>
   )
 }
@@ -108,14 +131,15 @@ function StoredAttachment({ address }: { address: string }) {
   )
 }
 
-function Actions({ bill, onEdit }: { bill: Expense; onEdit: () => void }) {
+function Actions({ bill, list, onEdit }: BillDetailsProps) {
   const money = useCurrencyFormatter()
   const isTablet = useIsTablet()
   const may = usePermissionGuard('pos')
   const pay = useCreateExpensePayment()
   const remove = useDeleteExpense()
   const [isRecording, setRecording] = useState(false)
-  const resting = useIsBillOutdated(bill.id) && 'The bill is being read again.'
+  const isOutdated = useIsBillOutdated(bill.id)
+  const resting = isOutdated && (list.isError ? 'Refresh the bill first.' : 'The bill is being read again.')
   const from = `this bill from ${vendorNameOf(bill)}`
 
   async function handleMarkAsPaid() {
@@ -140,6 +164,11 @@ function Actions({ bill, onEdit }: { bill: Expense; onEdit: () => void }) {
 
   return (
     <Footer>
+      {list.isError && (
+        <Notice tone="warning" text="Could not refresh this bill. Its figures may be out of date.">
+          <Button compact variant="text" label="Try Again" onPress={list.refetch} />
+        </Notice>
+      )}
       {bill.status !== 'paid' && (
         <Row>
           <Button

@@ -1,19 +1,16 @@
 import { format } from 'date-fns/format'
 import { parseISO } from 'date-fns/parseISO'
 import { useState } from 'react'
-import { type Control, useController, useForm, useWatch } from 'react-hook-form'
+import { useController, useForm, useWatch } from 'react-hook-form'
 
-import { Button } from '@/components/ui/Button'
 import { DateField } from '@/components/ui/form/DateField'
-import { PressField } from '@/components/ui/form/Field'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { SelectField } from '@/components/ui/form/SelectField'
 import { Label } from '@/components/ui/Label'
-import { PickerSheet } from '@/components/ui/list/PickerSheet'
-import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useExpenseCategories, useVendors } from '@/hooks/queries/useExpenses'
 import { useCreateExpense, useUpdateExpense } from '@/hooks/queries/useExpenseWrites'
+import { toCents } from '@/services/domain/cart/split-parts'
 import { uploadAttachment } from '@/services/domain/expense-service/attachments'
 import { EXPENSE_TYPE_OPTIONS, getExpenseCategoryInfo } from '@/services/domain/expense-service/categories'
 import { showAlert } from '@/services/platform/device/alert'
@@ -21,9 +18,8 @@ import { randomUUID } from '@/services/platform/device/random'
 import type { Expense } from '@/types/expense'
 import { parseAmount } from '@/utils/amount'
 
-import { CreateVendorModal } from '../vendor/CreateVendorModal'
-import { EditVendorModal } from '../vendor/EditVendorModal'
 import { type Attachment, AttachmentField } from './AttachmentField'
+import { VendorField } from './VendorField'
 
 const toBillForm = (bill?: Expense) => ({
   id: bill?.id ?? randomUUID(),
@@ -44,19 +40,36 @@ const TYPES = EXPENSE_TYPE_OPTIONS.map(({ id, name, shortName }) => ({
   label: `${name} (${shortName})`,
 }))
 
-const amountOf = (typed: unknown) => Math.round((parseAmount(String(typed)) ?? 0) * 100) / 100
+const amountOf = (typed: unknown) => toCents(parseAmount(String(typed)) ?? 0) / 100
 
-/** Without a bill, it makes a new one. */
-export function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
+export function CreateExpenseModal({ onClose }: { onClose: () => void }) {
+  return <BillForm onClose={onClose} />
+}
+
+export function EditExpenseModal({ expense, onClose }: { expense: Expense; onClose: () => void }) {
+  return <BillForm bill={expense} onClose={onClose} />
+}
+
+function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
   const [defaultValues] = useState(() => toBillForm(bill))
   const form = useForm({ defaultValues })
   const { control } = form
-  const required = useWatch({ control, name: ['vendorId', 'amount', 'category', 'type'] })
+  const required = useWatch({ control, name: ['amount', 'category', 'type'] })
+  const vendorId = useController({ control, name: 'vendorId' }).field
   const attachment = useController({ control, name: 'attachment' }).field
   const [isUploading, setUploading] = useState(false)
+  const vendors = useVendors()
   const categories = useExpenseCategories()
   const create = useCreateExpense()
   const update = useUpdateExpense()
+
+  // One that was deleted meanwhile counts as none; the bill's own may belong to another location.
+  const vendor =
+    [...(vendors.data ?? []), bill?.vendor].find((one) => one?.id === vendorId.value) ?? undefined
+  const isComplete = vendor && required.every((text) => text.trim())
+  const labels = bill
+    ? { idle: 'Save bill', busy: 'Saving...' }
+    : { idle: 'Create bill', busy: 'Creating...' }
 
   const choices = (categories.data ?? []).map(({ id, name, icon }) => ({
     value: id,
@@ -101,18 +114,18 @@ export function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => voi
       form={form}
       frame="panel"
       title={bill ? 'Edit bill' : 'Bill details'}
-      saveLabel={bill ? 'Save bill' : 'Create bill'}
-      cannotSave={!required.every(Boolean) && 'Please fill in all required fields.'}
+      saveLabel={create.isPending || update.isPending ? labels.busy : labels.idle}
+      cannotSave={!isComplete && 'Please fill in all required fields.'}
       onSave={save}
       onClose={onClose}
     >
-      <VendorField control={control} isNew={!bill} />
+      <VendorField vendors={vendors} vendor={vendor} onPick={vendorId.onChange} isBillNew={!bill} />
       <AmountField
         control={control}
         name="amount"
         label="Bill amount"
         required
-        rules={{ validate: (typed) => amountOf(typed) > 0 || 'Enter an amount above 0' }}
+        rules={{ validate: (typed) => amountOf(typed) >= 0 || 'The amount cannot be negative' }}
       />
       <SelectField
         control={control}
@@ -143,59 +156,5 @@ export function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => voi
       <FormField control={control} name="message" label="Message for vendor (optional)" multiline />
       <AttachmentField value={attachment.value} onChange={attachment.onChange} isUploading={isUploading} />
     </FormSheet>
-  )
-}
-
-function VendorField({ control, isNew }: { control: Control<BillValues>; isNew: boolean }) {
-  const { field } = useController({ control, name: 'vendorId' })
-  const vendors = useVendors()
-  const may = usePermissionGuard('pos')
-  const [open, setOpen] = useState<'picker' | 'new' | 'edit' | null>(null)
-  const close = () => setOpen(null)
-  const vendor = vendors.data?.find(({ id }) => id === field.value)
-  const lacksAccount = isNew && vendor && !vendor.bank_account_number
-
-  return (
-    <>
-      <PressField
-        label="Vendor"
-        placeholder="Vendor"
-        required
-        icon="search"
-        text={vendor?.name}
-        hint={lacksAccount ? 'Vendor does not have a bank account added.' : (vendor?.email ?? undefined)}
-        onPress={() => setOpen('picker')}
-      />
-      {vendor && (
-        <Button
-          compact
-          variant="text"
-          label={lacksAccount ? 'Add vendor account details' : 'Edit vendor'}
-          onPress={() => may('update') && setOpen('edit')}
-        />
-      )}
-      {open === 'picker' && (
-        <PickerSheet
-          title="Select vendor"
-          searchPlaceholder="Search"
-          query={vendors}
-          choices={vendors.data?.map(({ id, name }) => ({ value: id, label: name }))}
-          empty={{ title: 'No vendors found' }}
-          header={
-            <Button
-              variant="text"
-              icon="add"
-              label="Add a new vendor"
-              onPress={() => may('create') && setOpen('new')}
-            />
-          }
-          value={field.value}
-          onPick={field.onChange}
-          onClose={close}
-        />
-      )}
-      {open === 'new' && <CreateVendorModal presentation="modal" onClose={close} />}
-      {open === 'edit' && vendor && <EditVendorModal presentation="modal" vendor={vendor} onClose={close} />}
-    </>
   )
 }

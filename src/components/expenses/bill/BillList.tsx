@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { StyleSheet } from 'react-native'
 
-import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
@@ -15,7 +14,8 @@ import { remainingOf } from '@/services/domain/expense-service/figures'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import type { Expense, ExpenseFilter, ExpenseSort } from '@/types/expense'
 
-import { dueDayOf, listBills, statusOf, vendorNameOf } from './bills'
+import { VendorAvatar } from '../vendor/VendorAvatar'
+import { capitalized, dueDayOf, listBills, statusOf, vendorNameOf } from './bills'
 
 const FILTERS = [
   { value: 'all', label: 'All Bills' },
@@ -30,7 +30,7 @@ const ORDERS = [
   { value: 'amount', label: 'Amount (High to Low)' },
 ] as const
 
-const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
+const NONE = { iconName: 'receipt-outline', title: 'No bills found' } as const
 
 interface BillListProps {
   query: QueryState<Expense[]>
@@ -49,8 +49,8 @@ export function BillList({ query, search, onSelect }: BillListProps) {
         query={query}
         rows={listBills(query.data, search.value, expenseSortBy)}
         keyOf={({ id }) => id}
-        search={search}
-        empty={{ iconName: 'receipt-outline', title: 'No bills found' }}
+        search={{ ...search, noMatch: NONE }}
+        empty={NONE}
         header={
           <Row gap="sm" padding="sm">
             <Button
@@ -103,7 +103,7 @@ function BillRow({ bill, ...row }: { bill: Expense; isSelected: boolean; onPress
   return (
     <SettingRow
       {...row}
-      leading={<Avatar square name={name} initials={name.slice(0, 2).toUpperCase()} />}
+      leading={<VendorAvatar name={name} />}
       title={name}
       subtitle={`Due ${dueDayOf(bill)}${type ? `\n${type.shortName}` : ''}`}
       trailing={

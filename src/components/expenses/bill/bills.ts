@@ -6,8 +6,10 @@ import type { Expense, ExpenseSort, Vendor } from '@/types/expense'
 
 const TONES: Record<string, Tone> = { paid: 'success', partial: 'warning', overdue: 'danger', draft: 'muted' }
 
+export const capitalized = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
+
 export const statusOf = ({ status }: Expense) => ({
-  label: status.charAt(0).toUpperCase() + status.slice(1),
+  label: capitalized(status),
   tone: TONES[status] ?? 'primary',
 })
 

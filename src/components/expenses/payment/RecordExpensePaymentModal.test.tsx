@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
+import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
@@ -13,7 +14,6 @@ import { RecordExpensePaymentModal } from './RecordExpensePaymentModal'
 
 let shop: Shop
 const store = useExpenseStore.getState
-const realFetch = globalThis.fetch
 
 beforeEach(async () => {
   jest.spyOn(console, 'error').mockImplementation()
@@ -52,17 +52,6 @@ async function pay(amount: string, notes = '') {
 }
 
 const billBecomes = (fields: object) => waitFor(() => expect(store().selectedExpense).toMatchObject(fields))
-
-/** These requests reach the backend, but their answers do not come back. Gives what ends it. */
-function loseAnswers(method: string, table: string, times = Infinity) {
-  const spy = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
-    const answer = await realFetch(url, request)
-    const isLost = request?.method === method && String(url).includes(`/${table}?`) && times-- > 0
-    if (isLost) throw new TypeError('Network request failed')
-    return answer
-  })
-  return () => spy.mockRestore()
-}
 
 test('a bill is paid in two steps, and leaves the selection with a filter that excludes it', async () => {
   await openBill(300)

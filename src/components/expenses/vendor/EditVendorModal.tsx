@@ -8,11 +8,10 @@ import type { Vendor } from '@/types/expense'
 
 import { OptionalSection, VendorForm, type VendorModalProps } from './VendorForm'
 
-export function EditVendorModal({ vendor, visible = true, ...frame }: VendorModalProps & { vendor: Vendor }) {
+export function EditVendorModal({ vendor, ...frame }: VendorModalProps & { vendor: Vendor }) {
   const update = useUpdateVendor()
   const deletion = useDeleteVendor()
   const may = usePermissionGuard('pos')
-  if (!visible) return null
 
   async function deleteVendor() {
     if (!may('delete')) return

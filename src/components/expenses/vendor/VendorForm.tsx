@@ -9,15 +9,15 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import type { Vendor } from '@/types/expense'
 
+/** Of a form that is mounted only while it is open. */
 export interface VendorModalProps {
-  visible?: boolean
   /** Also after a save or a deletion. */
   onClose: () => void
   /** Over the screen, or filling the panel that it is placed in. */
   presentation?: 'modal' | 'embedded'
 }
 
-interface VendorFormProps extends Omit<VendorModalProps, 'visible'> {
+interface VendorFormProps extends VendorModalProps {
   title: string
   vendor?: Vendor
   isSaving: boolean

@@ -1,4 +1,5 @@
 import { screen, waitFor } from '@testing-library/react-native'
+import { loseAnswers } from '@test/lost-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -58,6 +59,19 @@ test('a vendor needs a name, is kept through a refusal, and is stored trimmed at
   expect(await shop.read('pos_vendors')).toMatchObject([
     { name: 'Dairy', phone: '0754', email: null, address: null, location_id: shop.locationId },
   ])
+})
+
+test('saved again after a lost answer, a vendor is stored once, as last entered', async () => {
+  await renderScreen(<CreateVendorModal onClose={onClose} />)
+  await fill('Vendor name', 'Diary')
+  const reconnect = loseAnswers('POST', 'pos_vendors')
+  await press('Save vendor')
+  await screen.findByText('Error')
+  reconnect()
+  await fill('Vendor name', 'Dairy')
+  await press('Save vendor')
+  await closed()
+  expect(await shop.read('pos_vendors')).toMatchObject([{ name: 'Dairy' }])
 })
 
 test('without a location nothing is sent', async () => {

@@ -60,7 +60,7 @@ export const expenseService = {
 
   createVendor(fields: NewVendor, profileId: string, locationId: string, userId: string): Promise<Vendor> {
     const row = { ...fields, ...at(profileId, locationId), user_id: userId }
-    return ask(vendors().insert(row).select().single())
+    return ask(vendors().upsert(row).select().single())
   },
 
   updateVendor: (id: string, changes: VendorChanges): Promise<Vendor> =>
@@ -78,9 +78,9 @@ export const expenseService = {
 
   getExpense: (id: string): Promise<Expense> => ask(bills().select(WITH_VENDOR).eq('id', id).single()),
 
+  /** The backend starts it as "outstanding". Sent again, it keeps the status that it has reached meanwhile. */
   createExpense(fields: NewExpense, profileId: string, locationId: string, userId: string): Promise<Expense> {
-    const status = fields.status ?? 'outstanding'
-    const row = { ...fields, ...at(profileId, locationId), user_id: userId, status }
+    const row = { ...fields, ...at(profileId, locationId), user_id: userId }
     return ask(bills().upsert(row).select(WITH_VENDOR).single())
   },
 
