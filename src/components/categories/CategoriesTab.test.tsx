@@ -134,6 +134,7 @@ test('the search goes along into a category, whose deletion still transfers all 
   await choose('Delete category')
   screen.getByText(/contains 2 items.\s+What would you like to do with these items\?/)
   await press(/^Transfer items/)
+  await screen.findByRole('radio', { name: 'None, Leave all items without a category', checked: true })
   await press(/^Food/, 'radio')
   await pressOnTop('Transfer')
   await screen.findByRole('button', { name: 'Food, 0 subcategories, 2 items' })

@@ -16,7 +16,7 @@ import { counted } from '@/utils/counted'
 
 import { CreateCategoryModal } from './CreateCategoryModal'
 import { CategoryDetailsModal } from './details/CategoryDetailsModal'
-import { ViewOnlyBadge } from './shared/ViewOnlyBadge'
+import { ViewOnlyBadge } from './ViewOnlyBadge'
 
 const NONE_YET = {
   iconName: 'folder-outline',

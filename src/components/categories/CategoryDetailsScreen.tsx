@@ -8,7 +8,7 @@ import { handleBack } from '@/services/domain/app-functions'
 import { useSetSearchQuery } from '@/store/useAppStore'
 
 import { CategoryContents } from './details/CategoryContents'
-import { ViewOnlyBadge } from './shared/ViewOnlyBadge'
+import { ViewOnlyBadge } from './ViewOnlyBadge'
 
 /** A screen and no sheet: a sheet would lie above the routes that it leads to. */
 export function CategoryDetailsScreen() {

@@ -18,6 +18,8 @@ interface PickerProps {
   title?: string
   description?: string
   confirmText?: string
+  /** What choosing "None" does. */
+  noneText?: string
   /** Never offered. */
   currentCategoryId?: string
   excludeSubcategories?: boolean
@@ -59,6 +61,7 @@ function Picker({
   title = 'Parent category',
   description = 'Select a parent category to nest this category underneath it.',
   confirmText = 'Done',
+  noneText = 'Make a top-level category',
   currentCategoryId,
   excludeSubcategories,
   chosenId,
@@ -109,7 +112,7 @@ function Picker({
         }
         renderRow={(option) => (
           <CheckRow
-            {...lookOf(option)}
+            {...lookOf(option, noneText)}
             role="radio"
             isChecked={chosenId === (option?.id ?? null)}
             onPress={() => onTap(option?.id ?? null)}
@@ -120,7 +123,7 @@ function Picker({
   )
 }
 
-const lookOf = (option: Category | null) =>
+const lookOf = (option: Category | null, noneText: string) =>
   option
     ? {
         title: option.name,
@@ -129,6 +132,6 @@ const lookOf = (option: Category | null) =>
       }
     : {
         title: 'None',
-        subtitle: 'Make a top-level category',
+        subtitle: noneText,
         leading: <Avatar square name="None" icon="ban-outline" />,
       }

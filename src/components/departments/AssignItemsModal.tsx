@@ -7,7 +7,7 @@ import { useCategories } from '@/hooks/queries/useCategories'
 import { useBulkUpdateItemCategory } from '@/hooks/queries/useCategoryWrites'
 import { useItems } from '@/hooks/queries/useItems'
 import { handleBack } from '@/services/domain/app-functions'
-import type { Category } from '@/types/catalog'
+import { withDescendants } from '@/services/domain/pos-service/category-tree'
 
 import { Assignment } from './assign/Assignment'
 import { useItemKind } from './assign/kinds'
@@ -44,9 +44,6 @@ export function AssignItemsScreen() {
   )
 }
 
-const entriesOf = (tree: Category[] = []): [string, Category][] =>
-  tree.flatMap((category) => [[category.id, category], ...entriesOf(category.subcategories)])
-
 function AssignItems(props: AssignItemsProps & { isRoute?: boolean }) {
   const { categoryId, categoryName, onItemsAssigned, ...frame } = props
   const items = useItems()
@@ -54,7 +51,7 @@ function AssignItems(props: AssignItemsProps & { isRoute?: boolean }) {
   const kind = useItemKind()
   const categories = useCategories().data
   const candidates = useMemo(() => {
-    const byId = new Map(entriesOf(categories))
+    const byId = new Map(withDescendants(categories ?? []).map((category) => [category.id, category]))
     return items.data
       ?.filter(({ category_id }) => category_id !== categoryId)
       .map((item) => ({ ...item, category: byId.get(item.category_id ?? '') }))

@@ -99,10 +99,12 @@ test('a failed save keeps the entries, and the timer of a saved form closes no l
   await press('Save')
   expect((await answerAlert()).message).toMatch(/^Failed to create department: ./)
   await press('Save')
-  await screen.findByText('Department created successfully')
+  await screen.findByText('0 items • 0 team members')
   expect(await shop.read('pos_departments')).toMatchObject([{ name: 'Bar', description: null }])
 
-  await press('Close')
+  // On a slow machine it has closed by itself already.
+  for (const cross of screen.queryAllByRole('button', { name: 'Close' })) fireEvent.press(cross)
+  await isGone('Create department')
   await press('Create')
   await fill('Description (optional)', 'Cakes')
   await expect(
@@ -176,9 +178,11 @@ test('who may only read the inventory changes nothing', async () => {
   await shop.add('pos_items', 'Beer', { department_id: await shop.add('pos_departments', 'Bar') })
   await workAs({ inventory: { read: true } })
   await renderScreen(<DepartmentsTab />)
+  await screen.findByText('View Only')
   await press('Create')
   await press(/^Bar/)
   await press(/^Beer/)
+  screen.getByText('View Only')
   for (const button of ['Assign items', 'Assign members', 'Assign categories']) await pressFirst(button)
   for (const action of ['Edit department', 'Delete department']) {
     await press('More')

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { ViewOnlyBadge } from '@/components/categories/ViewOnlyBadge'
 import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
 import { useSecondTapShield } from '@/components/ui/layers'
@@ -48,7 +49,10 @@ export function DepartmentsTab() {
       <ScreenHeader
         title="Departments"
         actions={
-          <Button compact icon="add" label="Create" onPress={() => may('create') && setCreating(true)} />
+          <>
+            <ViewOnlyBadge />
+            <Button compact icon="add" label="Create" onPress={() => may('create') && setCreating(true)} />
+          </>
         }
       />
       <QueryList

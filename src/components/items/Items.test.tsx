@@ -12,6 +12,7 @@ import { appEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
+import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { Items } from './Items'
@@ -59,6 +60,30 @@ test('the sub-tab and the search text outlast a change of layout', async () => {
   ])
   expect(screen.getByRole('tab', { name: 'Departments', selected: true })).toBeTruthy()
   expect(screen.getByLabelText('Search Departments').props.value).toBe('tea')
+})
+
+test('a category left open is closed by a change of location', async () => {
+  await shop.add('pos_categories', { name: 'Drinks', location_id: shop.locationId })
+  const id = await shop.add('pos_locations', { name: 'Harbour' })
+  await renderScreen(<Items />)
+  await press('Categories', 'tab')
+  await press(/^Drinks/)
+  await screen.findByText('Items (0)')
+  act(() => void useLocationStore.setState({ currentLocation: { ...shop.location, id } }))
+  await screen.findByText('No Categories Yet')
+})
+
+test('a new department is offered to the next category', async () => {
+  await renderScreen(<Items />)
+  await press('Departments', 'tab')
+  await press('Create')
+  await fill('Department name', 'Bar')
+  await press('Save')
+  await waitFor(() => expect(count('Create department')).toBe(0))
+  await press('Categories', 'tab')
+  await press('Create')
+  await press('Department, None')
+  await screen.findByRole('radio', { name: 'Bar' })
 })
 
 test('items are found by text, by a keyboard scanner and by the camera', async () => {

@@ -7,6 +7,7 @@ import { DiscountScreen } from '@/components/discounts/DiscountScreen'
 import { Column } from '@/components/ui/layout'
 import { Screen } from '@/components/ui/screen/Screen'
 import { UnitsTab } from '@/components/units/UnitsTab'
+import { useCurrentLocation } from '@/store/useLocationStore'
 
 import { PillBar, Sidebar } from './frame/navigation'
 import type { SubTab } from './frame/sub-tabs'
@@ -29,12 +30,14 @@ export function Items() {
   const isWide = useWindowDimensions().width >= SIDEBAR_MIN_WIDTH
   const Navigation = isWide ? Sidebar : PillBar
   const Content = SCREENS[activeTab]
+  // A record left open would be saved into the next location, and be given its items.
+  const locationId = useCurrentLocation()?.id
   return (
     <Screen>
       <Column fill gap={0} style={{ flexDirection: isWide ? 'row' : 'column' }}>
         <Navigation activeTab={activeTab} onTabChange={setActiveTab} />
         <Column fill gap={0}>
-          <Content />
+          <Content key={locationId} />
         </Column>
       </Column>
     </Screen>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
+import { useEditedItem } from '@/components/item-editor/useEditedItem'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { LoadFailed } from '@/components/ui/list/QueryView'
@@ -15,15 +16,12 @@ import {
 } from '@/hooks/queries/usePreloadedCatalog'
 import { showAlert } from '@/services/platform/device/alert'
 import { useAppStore } from '@/store/useAppStore'
-import type { CatalogItem } from '@/types/catalog'
 
 import { BulkImportModal } from './BulkImportModal'
 import { FAILED_TITLE, ItemList } from './tab/ItemList'
 import { useInventoryRights } from './tab/useInventoryRights'
 
 const MAY_NOT_CREATE = "You don't have permission to create inventory items."
-const MAY_NOT_EDIT =
-  "You don't have permission to edit items. Only owners and managers can edit existing items."
 
 export function ItemsTab() {
   const includeInactive = useAppStore(({ filters }) => filters.includeInactive)
@@ -33,7 +31,7 @@ export function ItemsTab() {
   const { canRead, canCreate, canEdit } = useInventoryRights()
   const may = usePermissionGuard('inventory')
   const [open, setOpen] = useState<'create' | 'import' | null>(null)
-  const [edited, setEdited] = useState<CatalogItem | null>(null)
+  const edited = useEditedItem()
 
   async function refresh() {
     // A form that has saved has begun a read already.
@@ -43,7 +41,6 @@ export function ItemsTab() {
     showAlert('Error', 'Could not refresh items.')
   }
   const show = (form: typeof open) => may('create', MAY_NOT_CREATE) && setOpen(form)
-  const edit = (item: CatalogItem) => may('update', MAY_NOT_EDIT) && setEdited(item)
   const close = () => setOpen(null)
 
   if (!canRead) {
@@ -69,7 +66,7 @@ export function ItemsTab() {
           )
         }
       />
-      <ItemList query={{ ...items, refetch: refresh }} canEdit={canEdit} onEdit={edit} />
+      <ItemList query={{ ...items, refetch: refresh }} canEdit={canEdit} onEdit={edited.open} />
       {canCreate && (
         <>
           <CreateItemModal isVisible={open === 'create'} onClose={close} onItemCreated={refresh} />
@@ -79,10 +76,10 @@ export function ItemsTab() {
       )}
       <EditItemModal
         isVisible={canEdit}
-        item={edited}
+        item={edited.item}
         passedCategories={categories}
         passedUnits={units}
-        onClose={() => setEdited(null)}
+        onClose={edited.close}
         onItemUpdated={refresh}
       />
     </Column>

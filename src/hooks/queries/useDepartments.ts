@@ -9,7 +9,7 @@ import {
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
-import { readCatalogList, useCatalogScope } from './catalog-list'
+import { readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 import { createRecordAccessors } from './record-accessors'
 
 interface DepartmentListOptions {
@@ -33,7 +33,7 @@ export function useDepartments({
   return useQuery({
     ...queryConfigs.static,
     // Items and members change their department in forms of their own, too.
-    refetchOnMount: withCounts && 'always',
+    refetchOnMount: withCounts ? 'always' : wasChanged,
     queryKey,
     queryFn: () =>
       readCatalogList({

@@ -92,6 +92,7 @@ function ItemChoices(props: DeletionProps) {
         title="Transfer items to"
         description={`Select a category to transfer ${items} before deleting "${category.name}".`}
         confirmText="Transfer"
+        noneText={`Leave ${all} without a category`}
         currentCategoryId={category.id}
         excludeSubcategories
         onSelect={onTransferItems}

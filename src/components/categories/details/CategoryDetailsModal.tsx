@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { AssignItemsModal } from '@/components/departments/AssignItemsModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
+import { useEditedItem } from '@/components/item-editor/useEditedItem'
 import { Label } from '@/components/ui/Label'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
@@ -17,16 +18,13 @@ import { useIsInFront } from '@/hooks/useIsInFront'
 import type { ItemsFate } from '@/services/domain/pos-service/category-removal'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSetSearchQuery } from '@/store/useAppStore'
-import type { CatalogItem, Category } from '@/types/catalog'
+import type { Category } from '@/types/catalog'
 import { reasonOf } from '@/utils/errors'
 
 import { useCategoryName } from '../shared/useCategoryName'
-import { ViewOnlyBadge } from '../shared/ViewOnlyBadge'
+import { ViewOnlyBadge } from '../ViewOnlyBadge'
 import { CategoryActions } from './CategoryActions'
 import { CategoryContents } from './CategoryContents'
-
-const MAY_NOT_EDIT_ITEMS =
-  "You don't have permission to edit items. Only owners and managers can edit existing items."
 
 interface CategoryDetailsModalProps {
   /** As its list holds it: shown until the details have loaded. */
@@ -65,7 +63,7 @@ function Details({ kind, category: listed, onOpenSubcategory, onClose }: Details
   const may = usePermissionGuard('inventory')
   const removal = useRemoveCategory()
   const [isAssigning, setAssigning] = useState(false)
-  const [editedItem, setEditedItem] = useState<CatalogItem | null>(null)
+  const edited = useEditedItem()
 
   function leave() {
     setSearchQuery('')
@@ -108,7 +106,7 @@ function Details({ kind, category: listed, onOpenSubcategory, onClose }: Details
           kind={kind}
           query={query}
           onOpenSubcategory={onOpenSubcategory}
-          onEditItem={(item) => may('update', MAY_NOT_EDIT_ITEMS) && setEditedItem(item)}
+          onEditItem={edited.open}
           onAssign={() => may('update') && setAssigning(true)}
         />
       )}
@@ -119,11 +117,11 @@ function Details({ kind, category: listed, onOpenSubcategory, onClose }: Details
         onClose={() => setAssigning(false)}
       />
       <EditItemModal
-        isVisible={editedItem !== null}
-        item={editedItem}
+        isVisible
+        item={edited.item}
         passedUnits={units}
         onItemUpdated={refreshCategories}
-        onClose={() => setEditedItem(null)}
+        onClose={edited.close}
       />
     </Column>
   )

@@ -3,6 +3,7 @@ import { useForm, useWatch } from 'react-hook-form'
 
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import { UNSAVED_CHANGES } from '@/components/ui/form/useFormFlow'
 import { Section } from '@/components/ui/screen/Section'
 import { TilePreview } from '@/components/ui/Tile'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
@@ -11,15 +12,9 @@ import { useAuthStore } from '@/store/useAuthStore'
 import { useCanCreateInventory } from '@/store/useTeamStore'
 import type { Category } from '@/types/catalog'
 
-import { ViewOnlyBadge } from '../shared/ViewOnlyBadge'
+import { ViewOnlyBadge } from '../ViewOnlyBadge'
 import type { CategoryValues } from './category-form'
 import { DepartmentField, ParentField, useListFailureAlert } from './fields'
-
-const UNSAVED_CHANGES = {
-  title: 'Unsaved changes',
-  message: 'Do you want to resume editing or discard these changes?',
-  cancelText: 'Resume',
-}
 
 interface CategoryFormProps {
   /** The category that is edited; none makes a new one. */

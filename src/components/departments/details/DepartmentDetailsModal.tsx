@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 
+import { ViewOnlyBadge } from '@/components/categories/ViewOnlyBadge'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
+import { useEditedItem } from '@/components/item-editor/useEditedItem'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -11,7 +13,7 @@ import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
-import type { CatalogItem, Department } from '@/types/catalog'
+import type { Department } from '@/types/catalog'
 
 import {
   AssignCategoriesToDepartmentModal,
@@ -21,9 +23,6 @@ import {
 import { DepartmentActions } from './DepartmentActions'
 import { DetailsLine } from './DetailsLine'
 import { listLines, type SectionName } from './lines'
-
-const MAY_NOT_EDIT_ITEMS =
-  "You don't have permission to edit items. Only owners and managers can edit existing items."
 
 interface DepartmentDetailsModalProps {
   /** As the list holds it: shown until the details have loaded. */
@@ -42,7 +41,7 @@ export function DepartmentDetailsModal({ department: listed, onClose }: Departme
   const units = usePreloadedUnits({ includeInactive: true }).data
   const may = usePermissionGuard('inventory')
   const [assigned, setAssigned] = useState<SectionName | null>(null)
-  const [editedItem, setEditedItem] = useState<CatalogItem | null>(null)
+  const edited = useEditedItem()
   const lines = useMemo(() => details && listLines(details, searchQuery), [details, searchQuery])
 
   function leave() {
@@ -70,7 +69,12 @@ export function DepartmentDetailsModal({ department: listed, onClose }: Departme
       <ScreenHeader
         title={department.name}
         onBack={leave}
-        actions={<DepartmentActions department={department} details={details} onDeleted={leave} />}
+        actions={
+          <>
+            <ViewOnlyBadge />
+            <DepartmentActions department={department} details={details} onDeleted={leave} />
+          </>
+        }
       />
       <QueryList
         query={query}
@@ -90,7 +94,7 @@ export function DepartmentDetailsModal({ department: listed, onClose }: Departme
           <DetailsLine
             line={line}
             onAssign={(section) => may('update') && setAssigned(section)}
-            onEditItem={(item) => may('update', MAY_NOT_EDIT_ITEMS) && setEditedItem(item)}
+            onEditItem={edited.open}
           />
         )}
       />
@@ -98,11 +102,11 @@ export function DepartmentDetailsModal({ department: listed, onClose }: Departme
       <AssignTeamMembersToDepartmentModal {...assignment} isVisible={assigned === 'teamMembers'} />
       <AssignCategoriesToDepartmentModal {...assignment} isVisible={assigned === 'categories'} />
       <EditItemModal
-        isVisible={editedItem !== null}
-        item={editedItem}
+        isVisible
+        item={edited.item}
         passedUnits={units}
         onItemUpdated={refreshDepartments}
-        onClose={() => setEditedItem(null)}
+        onClose={edited.close}
       />
     </Column>
   )

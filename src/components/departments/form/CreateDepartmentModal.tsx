@@ -3,6 +3,7 @@ import { useForm, useWatch } from 'react-hook-form'
 
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import { UNSAVED_CHANGES } from '@/components/ui/form/useFormFlow'
 import { Label } from '@/components/ui/Label'
 import { Card } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
@@ -21,12 +22,6 @@ import {
 } from './department-form'
 
 const CLOSES_AFTER_MS = 1500
-
-const UNSAVED_CHANGES = {
-  title: 'Unsaved changes',
-  message: 'Do you want to resume editing or discard these changes?',
-  cancelText: 'Resume',
-}
 
 const EXAMPLES = [
   '• Kitchen - Food preparation and cooking',

@@ -2,16 +2,11 @@ import type { ReactNode } from 'react'
 import { useFormState } from 'react-hook-form'
 
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import { UNSAVED_CHANGES } from '@/components/ui/form/useFormFlow'
 
 import { TileField } from './fields/TileField'
 import type { ItemFormValues } from './item-form'
 import type { ItemEditor } from './useItemEditor'
-
-const UNSAVED = {
-  title: 'Unsaved changes',
-  message: 'Do you want to resume editing or discard these changes?',
-  cancelText: 'Resume',
-}
 
 interface ItemFormSheetProps {
   editor: ItemEditor
@@ -37,7 +32,7 @@ export function ItemFormSheet({ editor, hasChanges, onSave, children, ...leaving
       saveLabel={isSubmitting ? 'Saving...' : 'Save'}
       cancelLabel={isRoute && !isCreating ? 'Cancel' : undefined}
       hasChanges={!isRoute && hasChanges}
-      discard={UNSAVED}
+      discard={UNSAVED_CHANGES}
       onSave={(entered) => onSave(complete(entered))}
     >
       <TileField editor={editor} />

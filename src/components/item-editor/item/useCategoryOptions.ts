@@ -1,12 +1,10 @@
 import { useState } from 'react'
 
 import { useCategories } from '@/hooks/queries/useCategories'
+import { withDescendants } from '@/services/domain/pos-service/category-tree'
 import type { Category } from '@/types/catalog'
 
 import type { ItemFormKind } from './item-form'
-
-const flattenCategories = (tree: readonly Category[]): Category[] =>
-  tree.flatMap((category) => [category, ...flattenCategories(category.subcategories ?? [])])
 
 /** The categories that the form offers, those made from inside it last. */
 export function useCategoryOptions({ isCreating, isRoute }: ItemFormKind, passed: Category[] = []) {
@@ -17,7 +15,7 @@ export function useCategoryOptions({ isCreating, isRoute }: ItemFormKind, passed
   const [made, setMade] = useState<Category[]>([])
 
   const tree = [passed, isWholeTree ? all.data : undefined, active.data].find((list) => list?.length)
-  const known = flattenCategories(tree ?? [])
+  const known = withDescendants(tree ?? [])
   if (!isWholeTree) known.sort((one, other) => one.name.localeCompare(other.name))
   return {
     query: active,

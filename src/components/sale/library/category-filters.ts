@@ -1,3 +1,4 @@
+import { withDescendants } from '@/services/domain/pos-service/category-tree'
 import type { Category } from '@/types/catalog'
 
 /** Null: of no department. */
@@ -14,15 +15,13 @@ export function levelsOf(categories: Category[]): CategoryLevels {
   const topLevel: Category[] = []
   const childrenOf = new Map<string, Category[]>()
   const categoryIdToDept = new Map<string, string | null>()
-  const visit = (category: Category) => {
-    const { id, parent_id, department_id, subcategories } = category
+  for (const category of withDescendants(categories)) {
+    const { id, parent_id, department_id } = category
     categoryIdToDept.set(id, department_id || null)
     if (!parent_id) topLevel.push(category)
     else if (childrenOf.has(parent_id)) childrenOf.get(parent_id)!.push(category)
     else childrenOf.set(parent_id, [category])
-    subcategories?.forEach(visit)
   }
-  categories.forEach(visit)
   return { topLevel, childrenOf, categoryIdToDept }
 }
 

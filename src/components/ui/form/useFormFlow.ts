@@ -27,6 +27,13 @@ const DISCARD: Question = {
   isDestructive: true,
 }
 
+/** How the catalog's forms ask it. */
+export const UNSAVED_CHANGES: Partial<Question> = {
+  title: 'Unsaved changes',
+  message: 'Do you want to resume editing or discard these changes?',
+  cancelText: 'Resume',
+}
+
 /** Saving once, and leaving with a question: what every form does, whatever its frame. */
 export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) {
   const { form, onSave, onClose, onSaved = onClose, onInvalid, hasChanges, discard } = flow

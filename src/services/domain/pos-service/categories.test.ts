@@ -108,6 +108,8 @@ test('one category comes with what is in it', async () => {
 
   await getCategories()
   await getItems()
+  await failNext(userId, 'GET', 'pos_items')
+  expect((await getCategoryDetails(drinks)).items).toMatchObject([{ name: 'Chai' }])
   goOffline()
   expect(await getCategoryDetails(drinks)).toMatchObject({
     category: { name: 'Drinks' },
@@ -199,4 +201,17 @@ test('a category is deleted only when nothing is in it, not even inactive things
   expect(await getCategories()).toMatchObject([{ name: 'Drinks' }])
   await deleteCategory(drinks.id)
   expect(await getCategories()).toEqual([])
+})
+
+test('a category whose items could not be counted does not look empty', async () => {
+  const { id } = await createCategory({ name: 'Drinks' })
+  await add('pos_items', { category_id: id })
+  await getItems()
+  const send = globalThis.fetch
+  jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (url, request) =>
+      String(url).includes('pos_items') ? new Response('{}', { status: 403 }) : send(url, request),
+    )
+  expect(await getCategoriesWithCounts()).toMatchObject([{ name: 'Drinks', itemCount: 1 }])
 })

@@ -71,8 +71,9 @@ async function fetchItemCounts(scope: CatalogScope): Promise<Counts> {
   const { data, error } = await readAllPages(() =>
     supabase.from('pos_categories').select('id, items:pos_items(count)').match(toFilters(scope, 'items')),
   )
-  if (error) console.error('Supabase active item fetch error:', error)
-  return new Map(data?.map(({ id, items }) => [id, items[0]?.count ?? 0]))
+  if (!error) return new Map(data.map(({ id, items }) => [id, items[0]?.count ?? 0]))
+  console.error('Supabase active item fetch error:', error)
+  return countCopies('pos_items', 'category_id', scope)
 }
 
 function withCounts(categories: readonly Category[], itemCounts: Counts): CategoryWithCounts[] {
@@ -120,7 +121,8 @@ export const getCategoryById = async (id: string): Promise<Category> =>
     'Failed to fetch category',
   )
 
-async function fetchCategoryDetails(id: string): Promise<CategoryDetails> {
+/** Null when its contents could not be read: a full category must not look empty. */
+async function fetchCategoryDetails(id: string): Promise<CategoryDetails | null> {
   const [category, subcategories, items] = await Promise.all([
     supabase.from('pos_categories').select('*').eq('id', id).maybeSingle(),
     readAllPages(() =>
@@ -144,15 +146,16 @@ async function fetchCategoryDetails(id: string): Promise<CategoryDetails> {
   if (category.error) console.error('Error fetching category:', category.error)
   if (subcategories.error) console.error('Error fetching subcategories:', subcategories.error)
   if (items.error) console.error('Error fetching items:', items.error)
+  if (!subcategories.data || !items.data) return null
   return {
     category: category.data,
-    subcategories: (subcategories.data ?? []).map(({ subcategory_count, item_count, ...subcategory }) => ({
+    subcategories: subcategories.data.map(({ subcategory_count, item_count, ...subcategory }) => ({
       ...subcategory,
       subcategoryCount: subcategory_count[0]?.count ?? 0,
       itemCount: item_count[0]?.count ?? 0,
       subcategories: [],
     })),
-    items: (items.data ?? []).map((item) => ({ ...item, variations: item.variations as ItemVariation[] })),
+    items: items.data.map((item) => ({ ...item, variations: item.variations as ItemVariation[] })),
   }
 }
 
@@ -174,7 +177,7 @@ async function readLocalCategoryDetails(id: string): Promise<CategoryDetails> {
   }
 }
 
-/** With its active subcategories and items. Never throws: what could not be read is empty. */
+/** With its active subcategories and items. Never throws: without a category, nothing could be read. */
 export async function getCategoryDetails(id: string): Promise<CategoryDetails> {
   console.log(`Fetching details for category: ${id}`)
   try {
