@@ -1,5 +1,4 @@
-import { KeyboardAvoidingView, StyleSheet } from 'react-native'
-
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { BrandLogo } from '@/components/ui/BrandLogo'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
@@ -28,14 +27,14 @@ export function NewPassword() {
       {isLoading ? (
         <Waiting />
       ) : (
-        <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <AboveKeyboard>
           <Page>
             <Column gap="xl" style={[authStyles.column, { maxWidth }]}>
               <BrandLogo variant={theme.dark ? 'white' : 'dark'} />
               {isRecovering ? <PasswordForm /> : <DeadLink />}
             </Column>
           </Page>
-        </KeyboardAvoidingView>
+        </AboveKeyboard>
       )}
     </Screen>
   )
@@ -87,7 +86,3 @@ function PasswordForm() {
     </>
   )
 }
-
-const styles = StyleSheet.create({
-  fill: { flex: 1 },
-})

@@ -10,6 +10,7 @@ import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useAuth } from '@/hooks/useAuth'
 import { handleBack, showToast } from '@/services/domain/app-functions'
+import { applyChosenPassword } from '@/services/domain/auth/accounts'
 import { type CodePurpose, resendCode } from '@/services/domain/auth/mailed-codes'
 import { showAlert } from '@/services/platform/device/alert'
 
@@ -38,6 +39,12 @@ export function OTPScreen({ email, type }: { email?: string; type?: string }) {
 
 const formatWait = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
+/** The code is used up by then, so the way leads on all the same. */
+function tellPasswordUnsaved(error: unknown) {
+  console.warn('[Auth] The chosen password was not saved:', error)
+  showAlert('Password not saved', 'Use "Forgot password?" at your next sign-in to set it.')
+}
+
 function CodeForm({ email, purpose }: { email: string; purpose: CodePurpose }) {
   const { verifyCode, setIsNewUser } = useAuth()
   const { background } = usePalette()
@@ -60,6 +67,7 @@ function CodeForm({ email, purpose }: { email: string; purpose: CodePurpose }) {
     await verifyCode(email, cells.join(''), purpose)
     setIsNewUser(purpose === 'signup')
     if (purpose === 'signup') {
+      await applyChosenPassword(email).catch(tellPasswordUnsaved)
       showToast('Email verified successfully!')
       router.replace('/complete-profile')
     } else {

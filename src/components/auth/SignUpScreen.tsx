@@ -11,7 +11,7 @@ import { useAuth } from '@/hooks/useAuth'
 
 import { authStyles, fadeInDown } from './auth-styles'
 import { AuthButton } from './AuthButton'
-import { WebsiteLink } from './sign-up/WebsiteLink'
+import { WebsiteLink } from './WebsiteLink'
 
 /** The ways to sign up. */
 export function SignUpScreen() {

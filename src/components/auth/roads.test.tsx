@@ -20,6 +20,7 @@ import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useAuth } from '@/hooks/useAuth'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { openDeepLink } from '@/services/platform/device/deep-links.node'
+import { clearAuthDataFromSQLite } from '@/services/platform/offline-auth'
 import { forgetStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
@@ -88,12 +89,19 @@ async function enterMailedCode(email: string) {
   await press('Validate')
 }
 
-async function signUp(email: string) {
+async function signUp(email: string, password = 'correct horse') {
   await fill('Email', email)
-  await fill('Password', 'correct horse')
+  await fill('Password', password)
   expect(screen.getByRole('button', { name: 'Create account' })).toBeDisabled()
   await press(/I agree/, 'checkbox')
   await press('Create account')
+}
+
+/** An address whose sign-up code was never entered. */
+async function abandonSignUp() {
+  const email = `${randomUUID()}@example.com`
+  await anonymous().auth.signUp({ email, password: 'first horse' })
+  return email
 }
 
 async function startSignedIn() {
@@ -111,6 +119,8 @@ beforeAll(() => {
 afterEach(async () => {
   jest.restoreAllMocks()
   cleanup()
+  // First: a sync that is still under way would bring the session back from this copy.
+  await clearAuthDataFromSQLite()
   await forgetStoredSession()
   useAuthStore.getState().setUser(null)
 })
@@ -129,6 +139,41 @@ test('a new owner signs up, mistypes the code, and reaches the wizard with the r
   await press('Try Again')
   await enterMailedCode(email)
   await see(`Wizard of ${email}`)
+})
+
+test.each(['first horse', 'second horse'])(
+  'a sign-up that was given up is begun again, and "%s" is the password then',
+  async (password) => {
+    const email = await abandonSignUp()
+    start('/sign-up-with-email')
+    await signUp(email, password)
+    await enterMailedCode(email)
+    await see(`Wizard of ${email}`)
+    expect(await isAccepted(email, password)).toBe(true)
+    expect(screen.queryAllByText('Password not saved').length).toBe(0)
+  },
+)
+
+test('a repeated sign-up whose password cannot be saved says so, and goes on', async () => {
+  const email = await abandonSignUp()
+  answerInstead({ 'PUT /auth/v1/user': aRefusal('No room') })
+  start('/sign-up-with-email')
+  await signUp(email)
+  await enterMailedCode(email)
+  expect((await answerAlert()).title).toBe('Password not saved')
+  await see(`Wizard of ${email}`)
+})
+
+test('who never confirmed the address is told so at the sign-in, and gets in by a recovery code', async () => {
+  const email = await abandonSignUp()
+  start(`/sign-in-password?email=${email}`)
+  await fill('Password', 'first horse')
+  await press('Sign in')
+  await see('Email not confirmed')
+  await press('Forgot password?', 'link')
+  await press('Send instructions')
+  await enterMailedCode(email)
+  await see('Set a new password')
 })
 
 test.each([
@@ -225,6 +270,19 @@ test("another account's confirmation link wipes the register before its wizard o
   await openLink(await followMailedLink(email))
   await see(`Wizard of ${email}`)
   expect(await readCategories()).toEqual([])
+})
+
+test("another account's reset link opens its password form at a signed-in register", async () => {
+  await startSignedIn()
+  const { email } = await foundShop()
+  await anonymous().auth.resetPasswordForEmail(email, { redirectTo: 'zolva://callback/new-password' })
+
+  await openLink(await followMailedLink(email))
+  await waitFor(() => expect(useAuthStore.getState()).toMatchObject({ user: { email }, isLoading: false }))
+  await fill('Your password', 'second')
+  await press('Send')
+  await see(`Register of ${email}`)
+  expect(await isAccepted(email, 'second')).toBe(true)
 })
 
 test('a link without a session leads to the sign-in, where a wrong password is told once', async () => {

@@ -1,6 +1,6 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 
-import { checkUserExists } from '@/services/domain/auth/accounts'
+import { checkUserExists, EMAIL_PATTERN } from '@/services/domain/auth/accounts'
 import { messageOf } from '@/utils/errors'
 
 // Messages for the field; an empty one when there is nothing to say
@@ -8,7 +8,7 @@ import { messageOf } from '@/utils/errors'
 /** Takes e-mail addresses only. */
 export function validateEmailOrPhone(text: string): string {
   if (!text) return 'Email is required.'
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) ? '' : 'Please enter a valid email address.'
+  return EMAIL_PATTERN.test(text) ? '' : 'Please enter a valid email address.'
 }
 
 export const validatePassword = (text: string): string => (text ? '' : 'Password is required.')

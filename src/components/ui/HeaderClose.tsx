@@ -1,15 +1,20 @@
 import X from 'lucide-react-native/icons/x'
+import { StyleSheet } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { ICON_SIZE } from '@/constants/layout'
+import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { handleBack } from '@/services/domain/app-functions'
 
 export function HeaderClose() {
   const { text } = usePalette()
   return (
-    <PressableOpacity accessibilityLabel="Close" hitSlop={10} onPress={handleBack}>
-      <X size={ICON_SIZE.sm} color={text} />
+    <PressableOpacity accessibilityLabel="Close" onPress={handleBack} style={styles.button}>
+      <X size={24} color={text} />
     </PressableOpacity>
   )
 }
+
+const styles = StyleSheet.create({
+  button: { width: TOUCH_SIZE, height: TOUCH_SIZE, alignItems: 'center', justifyContent: 'center' },
+})

@@ -1,5 +1,6 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 
+import { EMAIL_PATTERN } from '@/services/domain/auth/accounts'
 import { codeOf, messageOf } from '@/utils/errors'
 
 // Messages for the user; a check gives an empty one when there is nothing to say
@@ -8,7 +9,7 @@ const SHORTEST_PASSWORD = 6
 
 export function validateInput(text: string): string {
   if (!text) return 'Email or phone number is required.'
-  return /^([^\s@]+@[^\s@]+\.[^\s@]+|[0-9]{10,12})$/.test(text)
+  return EMAIL_PATTERN.test(text) || /^[0-9]{10,12}$/.test(text)
     ? ''
     : 'Please enter a valid email address or phone number.'
 }

@@ -1,11 +1,10 @@
 import { StyleSheet } from 'react-native'
 
+import { WebsiteLink } from '@/components/auth/WebsiteLink'
 import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
-
-import { WebsiteLink } from './WebsiteLink'
 
 export function AgreementRow({ isAgreed, onToggle }: { isAgreed: boolean; onToggle: () => void }) {
   return (

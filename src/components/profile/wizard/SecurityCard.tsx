@@ -1,15 +1,7 @@
-import { StyleSheet } from 'react-native'
-
+import { WebsiteLink } from '@/components/auth/WebsiteLink'
 import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { Card, Column, Row } from '@/components/ui/layout'
-import { settings } from '@/constants/settings'
-import { openInAppBrowser } from '@/services/platform/device/links'
-
-const openPrivacyPolicy = () =>
-  void openInAppBrowser(settings.businessWebUrl).catch((error) =>
-    console.error('The browser did not open:', error),
-  )
 
 export function SecurityCard() {
   return (
@@ -19,20 +11,10 @@ export function SecurityCard() {
         <Column fill gap="xs">
           <Label kind="strong">Encrypted & Secure</Label>
           <Label kind="caption" tone="muted">
-            Your information is protected. Read our{' '}
-            {settings.businessWebUrl ? (
-              <Label kind="caption" role="link" onPress={openPrivacyPolicy} style={styles.link}>
-                Privacy Policy
-              </Label>
-            ) : (
-              'Privacy Policy'
-            )}
-            .
+            Your information is protected. Read our <WebsiteLink text="Privacy Policy" tone="plain" />.
           </Label>
         </Column>
       </Row>
     </Card>
   )
 }
-
-const styles = StyleSheet.create({ link: { textDecorationLine: 'underline' } })

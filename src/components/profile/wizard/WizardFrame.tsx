@@ -1,9 +1,10 @@
 import { LinearGradient } from 'expo-linear-gradient'
 import { StatusBar } from 'expo-status-bar'
 import type { ReactNode } from 'react'
-import { Image, KeyboardAvoidingView, StyleSheet, View } from 'react-native'
+import { Image, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { FixedPalette } from '@/hooks/theme/usePalette'
 
@@ -16,11 +17,11 @@ export function WizardFrame({ children }: { children: ReactNode }) {
       <StatusBar hidden={false} style="light" />
       <Image source={require('../../../../assets/images/pos.webp')} resizeMode="cover" style={styles.cover} />
       <LinearGradient colors={['rgba(0, 0, 0, 0.78)', 'rgba(0, 0, 0, 0.94)']} style={styles.cover} />
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <AboveKeyboard>
         <SafeAreaView style={styles.fill}>
           <FixedPalette value={PALETTE}>{children}</FixedPalette>
         </SafeAreaView>
-      </KeyboardAvoidingView>
+      </AboveKeyboard>
     </View>
   )
 }

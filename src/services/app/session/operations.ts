@@ -3,6 +3,7 @@ import { type AuthError, type AuthResponse, isAuthRetryableFetchError } from '@s
 import { Colors } from '@/constants/Colors'
 import type { SessionKeeper } from '@/services/app/session/keeper'
 import { showToast } from '@/services/domain/app-functions'
+import { changePassword } from '@/services/domain/auth/accounts'
 import {
   AUTH_NEW_PASSWORD_CALLBACK_PATH,
   AUTH_VERIFY_CALLBACK_PATH,
@@ -37,6 +38,12 @@ export function handleError(error: unknown): void {
   // A link arrives on two ways, and so does its refusal.
   errorToast?.hide()
   errorToast = showToast(textOf(error), true, Colors.light.error)
+}
+
+/** The form has words of its own for a wrong password and a backend out of reach, and for nothing else. */
+function reportSignInFailure(error: unknown): void {
+  if (isAuthRetryableFetchError(error) || messageOf(error) === 'Invalid login credentials') keepError(error)
+  else handleError(error)
 }
 
 let running = 0
@@ -103,7 +110,7 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
     async signIn(email, password) {
       countSignIn()
       const request = () => supabase.auth.signInWithPassword({ email, password })
-      const failure = await perform('Signing in...', request, keepError)
+      const failure = await perform('Signing in...', request, reportSignInFailure)
       if (failure) throw failure
     },
 
@@ -158,7 +165,7 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
     },
 
     async setNewPassword(password) {
-      await perform('Setting new password...', () => supabase.auth.updateUser({ password }))
+      await perform('Setting new password...', () => changePassword(password))
     },
 
     async signInWithGoogle() {

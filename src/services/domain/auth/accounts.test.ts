@@ -39,3 +39,11 @@ test('when neither procedure tells, no mail probes: the service decides at the s
   expect(await listMails(email)).toHaveLength(1)
   expect(await registerAccount(`${randomUUID()}@example.com`, 'correct horse')).toBe('needs-code')
 })
+
+test('an address with an account is taken whatever the service says, unless it only asks to wait', async () => {
+  const { email } = await signUpOwner()
+  answerInstead({ 'POST /auth/v1/signup': aRefusal('Signup is disabled') })
+  expect(await registerAccount(email, 'another horse')).toBe('exists')
+  answerInstead({ 'POST /auth/v1/signup': aRefusal('email rate limit exceeded', 429) })
+  await expect(registerAccount(email, 'another horse')).rejects.toThrow('rate limit')
+})

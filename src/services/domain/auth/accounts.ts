@@ -1,4 +1,5 @@
 import { supabase } from '@/services/platform/supabase'
+import { codeOf } from '@/utils/errors'
 
 export interface UserExistenceResult {
   exists: boolean
@@ -8,7 +9,9 @@ export interface UserExistenceResult {
 
 export const normalizeEmail = (text: string): string => text.trim().toLowerCase()
 
-export const isValidEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
+export const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+export const isValidEmail = (text: string): boolean => EMAIL_PATTERN.test(text.trim())
 
 /** Never fails, and never sends a mail to find out. */
 export async function checkUserExists(email: string): Promise<UserExistenceResult> {
@@ -20,18 +23,42 @@ export async function checkUserExists(email: string): Promise<UserExistenceResul
   return { exists: false, error: 'Unable to verify email address.' }
 }
 
+const TOO_MANY_REQUESTS = 429
+
 export type Registration = 'exists' | 'needs-code' | 'signed-in' | 'unclear'
+
+/** Of a sign-up that may have been begun before, until its code is entered. In memory only. */
+let chosen: { email: string; password: string } | null = null
 
 /** Fails with the backend's refusal. */
 export async function registerAccount(email: string, password: string): Promise<Registration> {
-  if ((await checkUserExists(email)).exists) return 'exists'
+  // An address whose code was never entered exists too. Only the service tells the two apart: it mails a new code.
+  const known = await checkUserExists(email)
   const { data, error } = await supabase.auth.signUp({ email, password })
-  if (error && /already (been )?registered/.test(error.message)) return 'exists'
-  if (error) throw error
+  if (error) {
+    const isTaken = /already (been )?registered/.test(error.message)
+    if (isTaken || (known.exists && error.status !== TOO_MANY_REQUESTS)) return 'exists'
+    throw error
+  }
   if (!data.user) return 'unclear'
   if (data.session) return 'signed-in'
   // For an address that is taken the service makes up a user without an identity, and sends no code.
-  return data.user.identities?.length === 0 ? 'exists' : 'needs-code'
+  if (data.user.identities?.length === 0) return 'exists'
+  chosen = known.exists || known.error ? { email, password } : null
+  return 'needs-code'
+}
+
+/**
+ * After the sign-up code. The service keeps the password of the first attempt, whoever made it: the one to count is
+ * of the person who has proved to own the address.
+ */
+export async function applyChosenPassword(email: string): Promise<void> {
+  const attempt = chosen
+  chosen = null
+  if (attempt?.email !== email) return
+  await changePassword(attempt.password).catch((error: unknown) => {
+    if (codeOf(error) !== 'same_password') throw error
+  })
 }
 
 export async function sendPasswordReset(

@@ -1,4 +1,5 @@
 import { supabase } from '@/services/platform/supabase'
+import { codeOf } from '@/utils/errors'
 
 // Each of these fails with the backend's refusal.
 
@@ -20,6 +21,9 @@ export async function resendCode(email: string, purpose: CodePurpose): Promise<v
 export async function verifyMailedCode(email: string, token: string, purpose: CodePurpose): Promise<string> {
   const type = purpose === 'signup' ? 'email' : 'recovery'
   const { data, error } = await supabase.auth.verifyOtp({ email, token, type })
+  // An address that was never confirmed is mailed its sign-up code in place of a recovery code.
+  if (purpose === 'recovery' && codeOf(error) === 'otp_expired')
+    return verifyMailedCode(email, token, 'signup')
   if (error) throw error
   if (!data.session) throw new Error('Failed to verify OTP. Please try again.')
   return data.session.user.id

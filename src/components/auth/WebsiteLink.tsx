@@ -1,6 +1,6 @@
 import { StyleSheet } from 'react-native'
 
-import { Label } from '@/components/ui/Label'
+import { Label, type Tone } from '@/components/ui/Label'
 import { settings } from '@/constants/settings'
 import { openInAppBrowser } from '@/services/platform/device/links'
 
@@ -10,10 +10,10 @@ const openWebsite = () =>
   )
 
 /** Words of a sentence that open the business web site; plain text where there is none. */
-export function WebsiteLink({ text }: { text: string }) {
+export function WebsiteLink({ text, tone = 'primary' }: { text: string; tone?: Tone }) {
   if (!settings.businessWebUrl) return text
   return (
-    <Label accessibilityRole="link" kind="caption" tone="primary" style={styles.link} onPress={openWebsite}>
+    <Label accessibilityRole="link" kind="caption" tone={tone} style={styles.link} onPress={openWebsite}>
       {text}
     </Label>
   )
