@@ -275,8 +275,9 @@ from (values
 ) vendor (name, email, phone, address)
 cross join public.pos_locations;
 
-insert into public.pos_expenses (vendor_id, location_id, bill_id, amount, category, expense_type, due_date)
-select vendor.id, vendor.location_id, bill_id, amount, category, expense_type, current_date + due_in_days
+insert into public.pos_expenses (vendor_id, location_id, bill_id, amount, category, expense_type, due_date, created_at)
+select vendor.id, vendor.location_id, bill_id, amount, category, expense_type, current_date + due_in_days,
+  now() + (due_in_days - 30) * interval '1 day'
 from (values
   ('Kariakoo Fresh Produce', 'KFP-1042', 186000, 'inventory', 'opex', -10),
   ('Kariakoo Fresh Produce', 'KFP-1077', 214500, 'inventory', 'opex', 4),

@@ -1,6 +1,7 @@
 import type { NativeStackNavigationOptions } from 'expo-router'
 
 import { HeaderBack } from '@/components/ui/HeaderBack'
+import { Fonts } from '@/constants/Fonts'
 
 import { RouteStack } from './RouteStack'
 
@@ -13,5 +14,12 @@ const OPTIONS: Record<string, NativeStackNavigationOptions> = {
 }
 
 export const CardsStack = () => (
-  <RouteStack common={{ headerShown: true, headerLeft: () => <HeaderBack /> }} options={OPTIONS} />
+  <RouteStack
+    common={{
+      headerShown: true,
+      headerTitleStyle: { fontFamily: Fonts.bold, fontSize: 17 },
+      headerLeft: () => <HeaderBack />,
+    }}
+    options={OPTIONS}
+  />
 )

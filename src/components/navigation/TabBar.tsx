@@ -4,7 +4,6 @@ import { ScrollView, StyleSheet, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
-import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { pathIn, SALE_SCREEN } from '@/constants/routes'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -34,7 +33,7 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
       const route = state.routes[index]
       if (!route) return null
       const isActive = index === state.index
-      const color = isActive ? BRAND_ACCENT : `${palette.text}80`
+      const color = isActive ? palette.primary : `${palette.text}80`
       const open = () => {
         notifyPosActivity()
         // The stack within an open tab goes back to its first screen by this.

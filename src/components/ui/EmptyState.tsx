@@ -4,7 +4,7 @@ import { useSelector } from 'react-redux'
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
-import { BRAND_ACCENT, Colors } from '@/constants/Colors'
+import { Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { SPACE } from '@/constants/layout'
 import { selectThemeMode } from '@/store/app-state/theme-slice'
@@ -29,7 +29,7 @@ export function EmptyState({
   subtitle,
   iconName = 'document-text-outline',
   iconSize = 36,
-  iconColor = BRAND_ACCENT,
+  iconColor,
   actionLabel,
   onAction,
   actionIcon = 'add',
@@ -39,7 +39,7 @@ export function EmptyState({
   return (
     <View style={[styles.block, style]}>
       <View style={[styles.circle, { backgroundColor: CIRCLE_COLOR[mode] }]}>
-        <Ionicons name={iconName} size={iconSize} color={iconColor} />
+        <Ionicons name={iconName} size={iconSize} color={iconColor ?? Colors[mode].primary} />
       </View>
       <ThemedText style={styles.title}>{title}</ThemedText>
       {subtitle ? (

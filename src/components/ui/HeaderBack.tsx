@@ -1,14 +1,20 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
+import { StyleSheet } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { handleBack } from '@/services/domain/app-functions'
 
 export function HeaderBack() {
   const { text } = usePalette()
   return (
-    <PressableOpacity accessibilityLabel="Go back" hitSlop={10} onPress={handleBack}>
+    <PressableOpacity accessibilityLabel="Go back" onPress={handleBack} style={styles.button}>
       <Ionicons name="chevron-back" size={24} color={text} />
     </PressableOpacity>
   )
 }
+
+const styles = StyleSheet.create({
+  button: { width: TOUCH_SIZE, height: TOUCH_SIZE, alignItems: 'center', justifyContent: 'center' },
+})

@@ -3,17 +3,10 @@ import { useRef, useState } from 'react'
 import { StyleSheet, View, type TextInput, type TextInputProps } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { AnimatedInput } from '@/components/ui/AnimatedInput'
+import { Label } from '@/components/ui/Label'
 import { glide } from '@/components/ui/motion'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { ThemedText } from '@/components/ui/ThemedText'
-import {
-  ANIMATION_DURATION,
-  BORDER_RADIUS,
-  FONT_SIZE,
-  ICON_SIZE,
-  INPUT_HEIGHT,
-  PADDING,
-} from '@/constants/layout'
+import { ANIMATION_DURATION, RADIUS, SPACE, TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
 interface SearchbarProps {
@@ -64,8 +57,8 @@ export function Searchbar({
             if (!value && !isCancelling.current) setInUse(false)
             onBlur?.(event)
           }}
-          leftIcon={<Ionicons name="search" size={ICON_SIZE.sm} color={palette.placeholderColor} />}
-          borderRadius={BORDER_RADIUS.lg}
+          leftIcon={<Ionicons name="search" size={20} color={palette.placeholderColor} />}
+          borderRadius={RADIUS.md}
           containerStyle={styles.wrapper}
           fieldStyle={[styles.field, { backgroundColor: palette.background }]}
           inputStyle={styles.text}
@@ -81,7 +74,7 @@ export function Searchbar({
         ]}
       >
         <PressableOpacity disabled={!inUse} onPress={cancel}>
-          <ThemedText numberOfLines={1}>Cancel</ThemedText>
+          <Label numberOfLines={1}>Cancel</Label>
         </PressableOpacity>
       </Animated.View>
     </View>
@@ -90,9 +83,9 @@ export function Searchbar({
 
 const styles = StyleSheet.create({
   // "Cancel" waits beyond the right edge.
-  row: { flexDirection: 'row', alignItems: 'center', padding: PADDING.xs, overflow: 'hidden' },
+  row: { flexDirection: 'row', alignItems: 'center', padding: SPACE.sm, overflow: 'hidden' },
   wrapper: { marginBottom: 0 },
-  field: { height: INPUT_HEIGHT.sm, minHeight: 0 },
-  text: { fontSize: FONT_SIZE.md, height: '100%' },
-  cancel: { marginLeft: PADDING.sm },
+  field: { height: TOUCH_SIZE, minHeight: 0 },
+  text: { fontSize: 16, height: '100%' },
+  cancel: { marginLeft: SPACE.sm },
 })

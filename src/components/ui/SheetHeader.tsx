@@ -40,7 +40,7 @@ export function SheetHeader({
 }: SheetHeaderProps & { isTablet: boolean }) {
   const palette = usePalette()
   const isLeft = titleAlign === 'left'
-  const slotWidth = isTablet ? 152 : 52
+  const slotWidth = isTablet && headerRightComponent ? 152 : 52
 
   return (
     <View style={[styles.header, { height: isTablet ? 64 : 56, borderBottomColor: palette.borderColor }]}>

@@ -1,4 +1,5 @@
 import { createContext, use, useEffect, useId, useRef, type ReactNode } from 'react'
+import { StyleSheet, View } from 'react-native'
 import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
 
@@ -41,6 +42,9 @@ export function useIsTopmost(): boolean {
   return useStore(layers, ({ open }) => open.at(-1) === layer)
 }
 
+/** A toast lies in the middle of the work: a tap goes through it. */
+const Untouchable = ({ children }: { children: ReactNode }) => <View style={styles.toast}>{children}</View>
+
 /**
  * What lies above everything: toasts, and the shield. A modal is a window of its own that would cover them, so the
  * root layout and every modal have a place for them, and the topmost is used.
@@ -50,7 +54,7 @@ export function Overlays({ layer }: { layer?: string }) {
   return (
     <>
       <SecondTapShield />
-      {isTopmost && <Toaster />}
+      {isTopmost && <Toaster ToastWrapper={Untouchable} />}
     </>
   )
 }
@@ -66,3 +70,5 @@ export function OverlayProvider({ children }: { children: ReactNode }) {
     </HasOverlays>
   )
 }
+
+const styles = StyleSheet.create({ toast: { width: '100%', pointerEvents: 'none' } })

@@ -21,6 +21,20 @@ test('an error stays longer than a notice, and a toast ends early by its handle'
   expect(screen.queryByText('Signing in...')).toBeNull()
 })
 
+test('a notice takes the place of one that could be read, never of an error', () => {
+  render(<Toaster />)
+  act(() => void showToast('Tax saved'))
+  act(() => void showToast('Could not print', true))
+  act(() => jest.advanceTimersByTime(1000))
+  act(() => void showToast('Item saved'))
+  act(() => void showToast('Stock counted'))
+  act(() => jest.advanceTimersByTime(1000))
+  expect(screen.queryAllByText('Tax saved').length).toBe(0)
+  expect(screen.getByText('Could not print')).toBeVisible()
+  expect(screen.getByText('Item saved')).toBeVisible()
+  expect(screen.getByText('Stock counted')).toBeVisible()
+})
+
 test('what a link carries behind "#" reads as its parameters', () => {
   const { searchParams } = parseSupabaseUrl('zolva://callback/verify#access_token=a&type=signup')
   expect(Object.fromEntries(searchParams)).toEqual({ access_token: 'a', type: 'signup' })

@@ -4,10 +4,19 @@ import { requestTrackingPermission } from '@/services/platform/device/tracking'
 
 const SHORT_MS = 2500
 const LONG_MS = 5000
+const GLANCE_MS = 800
 
-/** The colour is an error's background; other toasts keep the usual look. */
+let lastNotice: { toast: ToastHandle; shownAt: number } | undefined
+
+/**
+ * The colour is an error's background; other toasts keep the usual look. Toasts lie over the content, so a notice
+ * that could be read makes way for the next one. An error stays for its whole time.
+ */
 export function showToast(message: ToastText, isError = false, color?: string): ToastHandle {
-  return openToast(message, isError ? { duration: LONG_MS, backgroundColor: color } : { duration: SHORT_MS })
+  if (isError) return openToast(message, { duration: LONG_MS, backgroundColor: color })
+  if (lastNotice && Date.now() - lastNotice.shownAt >= GLANCE_MS) lastNotice.toast.hide()
+  lastNotice = { toast: openToast(message, { duration: SHORT_MS }), shownAt: Date.now() }
+  return lastNotice.toast
 }
 
 /** A screen opened by a link or reloaded in a browser has nothing behind it: it leaves to the start. */

@@ -20,7 +20,7 @@ export interface ChartStyleProps {
 
 export function ChartStyleToggle({ chartStyle, onChartStyle }: ChartStyleProps) {
   return (
-    <View style={{ width: 144 }}>
+    <View style={{ width: 168 }}>
       <Segments choices={STYLES} value={chartStyle} onChange={onChartStyle} />
     </View>
   )

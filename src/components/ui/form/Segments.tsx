@@ -31,7 +31,7 @@ export function Segments<Value>({ choices, value, onChange }: SegmentsProps<Valu
             style={[styles.segment, isChosen && { backgroundColor: primary }]}
           >
             {choice.icon && <Icon name={choice.icon} tone={isChosen ? 'onPrimary' : 'plain'} />}
-            <Label kind="strong" center tone={isChosen ? 'onPrimary' : 'plain'}>
+            <Label kind="strong" center style={styles.label} tone={isChosen ? 'onPrimary' : 'plain'}>
               {choice.label}
             </Label>
           </PressableOpacity>
@@ -45,10 +45,15 @@ const styles = StyleSheet.create({
   track: { flexDirection: 'row', gap: SPACE.xs, padding: SPACE.xs, borderRadius: RADIUS.md },
   segment: {
     flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: SPACE.xs,
+    alignContent: 'center',
     minHeight: TOUCH_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
-    paddingHorizontal: SPACE.xs,
+    padding: SPACE.xs,
     borderRadius: RADIUS.sm,
   },
+  label: { flexShrink: 1 },
 })

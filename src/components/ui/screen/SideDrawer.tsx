@@ -38,14 +38,19 @@ export function SideDrawer({ visible = true, isMenu, footer, children, ...header
   )
 }
 
-/** Holds the buttons under a drawer's or a screen's content. */
+/** Holds the buttons under a drawer's or a screen's content, no wider than a page. */
 export function Footer({ children }: { children: ReactNode }) {
-  return <View style={[styles.footer, { borderColor: usePalette().borderColor }]}>{children}</View>
+  return (
+    <View style={[styles.footer, { borderColor: usePalette().borderColor }]}>
+      <View style={styles.buttons}>{children}</View>
+    </View>
+  )
 }
 
 const styles = StyleSheet.create({
   panel: { flex: 1, width: '100%', maxWidth: 440, alignSelf: 'flex-end' },
   menu: { maxWidth: MENU_WIDTH, alignSelf: 'flex-start' },
   body: { flex: 1 },
-  footer: { gap: SPACE.sm, paddingHorizontal: SPACE.lg, paddingVertical: SPACE.md, borderTopWidth: 1 },
+  buttons: { gap: SPACE.sm, width: '100%', maxWidth: 728, alignSelf: 'center' },
+  footer: { paddingHorizontal: SPACE.lg, paddingVertical: SPACE.md, borderTopWidth: 1 },
 })

@@ -1,6 +1,6 @@
 import { showAlert } from '@/services/platform/device/alert'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
-import { formatCurrency } from '@/store/format-currency'
+import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
 export const CHECKOUT_RECOVERY_MAX_AGE_MS = 2 * 60 * 60 * 1000
@@ -40,7 +40,7 @@ export function tellUnrecorded(results: SplitPartResult[]): void {
   if (paid === 0) return
   showAlert(
     'Split payment not finished',
-    `${formatCurrency(paid)} was taken for a sale that was never finished. This money is not recorded.`,
+    `${formatMoney(paid)} was taken for a sale that was never finished. This money is not recorded.`,
   )
 }
 

@@ -17,6 +17,8 @@ export interface ToastOptions {
   backgroundColor?: string
 }
 
+let opened = 0
+
 /** Plain text in the middle of the screen, drawn by the toast host of the root layout. */
 export function openToast(
   text: ToastText,
@@ -24,6 +26,7 @@ export function openToast(
 ): ToastHandle {
   const [title, description] = typeof text === 'string' ? [text] : [text.title, text.message]
   const id = toast(title, {
+    id: `toast-${++opened}`, // the host's own come round again, and an old handle would end a new toast
     description,
     duration,
     position: 'center',
