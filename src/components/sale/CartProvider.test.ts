@@ -7,7 +7,8 @@ import { createElement, type ReactNode } from 'react'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { saveCheckoutCheckpoint } from '@/services/domain/cart/checkout-checkpoint'
-import { createTax, getTaxes } from '@/services/domain/tax-service'
+import { createTax, getTaxes, type TaxInput } from '@/services/domain/tax-service'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -36,6 +37,13 @@ const open = <Shown>(use: () => Shown) =>
 
 const tea = anItem({ variations: [aVariation({ price: 100 })] })
 
+/** As at another register: this one has no copy of it. */
+async function createTaxElsewhere(tax: TaxInput) {
+  const { id } = await createTax(tax)
+  await safeExecuteQuery('DELETE FROM pos_taxes WHERE id = ?', [id])
+  await safeExecuteQuery('DELETE FROM pos_tax_items WHERE tax_id = ?', [id])
+}
+
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
   usePOSDataStore.setState({ isInitialDataLoaded: false })
@@ -45,10 +53,10 @@ beforeEach(() => {
 test('a sale bears the taxes of the place where it is made', async () => {
   signIn(await signInNewOwner())
   const market = openShop()
-  await createTax({ name: 'Levy', rate: 10, applyToAll: true, collectionMethod: 'additive' })
+  await createTaxElsewhere({ name: 'Levy', rate: 10, applyToAll: true, collectionMethod: 'additive' })
   const harbour = openShop()
   await supabase.from('pos_items').insert({ id: tea.id, name: 'Tea' }).throwOnError()
-  await createTax({
+  await createTaxElsewhere({
     name: 'Port',
     rate: 5,
     applyToAll: false,
@@ -71,7 +79,7 @@ const levy = { name: 'Levy', rate: 10, applyToAll: true, collectionMethod: 'addi
 test('a register that starts without a network gets its taxes with the network', async () => {
   signIn(await signInNewOwner())
   openShop()
-  await createTax(levy)
+  await createTaxElsewhere(levy)
   goOffline()
   const { result } = open(useWholeCart)
   act(() => void result.current.addItem(tea))

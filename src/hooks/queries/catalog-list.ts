@@ -48,6 +48,9 @@ export async function readCatalogList<Row>({
   return (!online && !rows.length && held()) || rows
 }
 
+/** For `refetchOnMount`: a change may have been made while no screen showed the list. */
+export const wasChanged = ({ state }: { state: { isInvalidated: boolean } }): boolean => state.isInvalidated
+
 const PAGE_SIZE = 20
 
 /** A full page names the next one, which may be empty. */

@@ -12,7 +12,7 @@ import { queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Category } from '@/types/catalog'
 
-import { readCatalogList, useCatalogScope } from './catalog-list'
+import { readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 import { createRecordAccessors } from './record-accessors'
 
 type ListedCategory = Category & Partial<CategoryWithCounts>
@@ -38,8 +38,7 @@ export function useCategories({
     : queryKeys.categories.list({ includeInactive, locationId })
   return useQuery({
     ...queryConfigs.static,
-    // A change may have been made while no screen showed this list.
-    refetchOnMount: ({ state }) => (withCounts ? 'always' : state.isInvalidated),
+    refetchOnMount: withCounts ? 'always' : wasChanged,
     queryKey,
     queryFn: () =>
       readCatalogList<ListedCategory>({

@@ -4,7 +4,7 @@ import { discountService } from '@/services/domain/discount-service'
 import { queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
-import { readCatalogList, useCatalogScope } from './catalog-list'
+import { readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 
 /** The active discounts of the location. */
 export function useDiscounts(enabled = true, givenLocationId?: string | null) {
@@ -12,7 +12,7 @@ export function useDiscounts(enabled = true, givenLocationId?: string | null) {
   const queryKey = queryKeys.discounts.active(scope.locationId)
   return useQuery({
     ...queryConfigs.semiStatic,
-    refetchOnMount: false,
+    refetchOnMount: wasChanged,
     queryKey,
     queryFn: () =>
       readCatalogList({

@@ -6,7 +6,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { filterItemsBySearchQuery } from '@/utils/item-search'
 
-import { pageOf, PREFETCHED_RECORD_MS, readCatalogList, useCatalogScope } from './catalog-list'
+import { pageOf, PREFETCHED_RECORD_MS, readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 
 interface ItemFilters {
   categoryId?: string | null
@@ -46,7 +46,7 @@ export function useItems({
   return useQuery({
     ...queryConfigs.semiStatic,
     staleTime: () => (usePOSDataStore.getState().getDataFreshness('items') === 'fresh' ? 600_000 : 0),
-    refetchOnMount: false,
+    refetchOnMount: wasChanged,
     refetchOnReconnect: false,
     queryKey,
     queryFn: async () => {

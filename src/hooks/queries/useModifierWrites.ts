@@ -11,10 +11,19 @@ import { type Change, useWrite } from './useWrite'
 
 const { modifiers } = queryKeys
 
+/** A closed sheet would open with its old prices, and could charge them before the new ones arrive. */
+const dropUnshown = () =>
+  queryClient.removeQueries({
+    queryKey: modifiers.lists(),
+    predicate: (query) => query.getObserversCount() === 0,
+  })
+
+const afterChange = { onDone: dropUnshown, refresh: [modifiers.all()] }
+
 export const useCreateModifierGroup = () =>
   useWrite({
     write: createModifierGroup,
-    refresh: [modifiers.all()],
+    ...afterChange,
     success: 'Modifier group created',
     failure: 'Failed to create modifier group',
   })
@@ -23,8 +32,11 @@ export const useUpdateModifierGroup = () =>
   useWrite({
     write: ({ id, data }: Change<typeof updateModifierGroup>) => updateModifierGroup(id, data),
     isRepeatable: true,
-    onDone: (group) => queryClient.setQueryData(modifiers.detail(group.id), group),
-    refresh: [modifiers.all()],
+    ...afterChange,
+    onDone(group) {
+      dropUnshown()
+      queryClient.setQueryData(modifiers.detail(group.id), group)
+    },
     success: 'Modifier group updated',
     failure: 'Failed to update modifier group',
   })
@@ -33,7 +45,7 @@ export const useDeleteModifierGroup = () =>
   useWrite({
     write: deleteModifierGroup,
     isRepeatable: true,
-    refresh: [modifiers.all()],
+    ...afterChange,
     success: 'Modifier group deleted',
     failure: 'Failed to delete modifier group',
   })
@@ -43,6 +55,6 @@ export const useSetItemModifierGroups = () =>
     write: ({ itemId, groupIds }: { itemId: string; groupIds: string[] }) =>
       setItemModifierGroups(itemId, groupIds),
     isRepeatable: true,
-    refresh: [modifiers.all()],
+    ...afterChange,
     failure: 'Failed to update item modifiers',
   })

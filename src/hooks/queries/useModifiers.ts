@@ -10,6 +10,9 @@ import { queryKeys } from '@/services/platform/query-keys'
 
 import { useCatalogScope } from './catalog-list'
 
+/** No feed follows the modifiers: what another register changes arrives when an old entry is opened again. */
+const freshness = { ...queryConfigs.static, refetchOnMount: true }
+
 interface ModifierGroupOptions {
   includeInactive?: boolean
   locationId?: string | null
@@ -23,7 +26,7 @@ export function useModifierGroups({
 }: ModifierGroupOptions = {}) {
   const { locationId } = useCatalogScope(givenLocationId)
   return useQuery({
-    ...queryConfigs.static,
+    ...freshness,
     queryKey: queryKeys.modifiers.list({ includeInactive, locationId }),
     queryFn: () => getModifierGroups(includeInactive, locationId),
     enabled,
@@ -32,7 +35,7 @@ export function useModifierGroups({
 
 export const useModifierGroupsForItem = (itemId?: string | null, enabled = true) =>
   useQuery({
-    ...queryConfigs.static,
+    ...freshness,
     queryKey: queryKeys.modifiers.forItem(itemId || 'none'),
     queryFn: () => getModifierGroupsForItem(itemId!),
     enabled: enabled && Boolean(itemId),
@@ -42,7 +45,7 @@ const toSet = (ids: string[]) => new Set(ids)
 
 export const useItemIdsWithModifiers = (enabled = true) =>
   useQuery({
-    ...queryConfigs.static,
+    ...freshness,
     queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }),
     queryFn: getItemIdsWithModifiers,
     select: toSet,

@@ -6,7 +6,7 @@ import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Unit } from '@/types/catalog'
 
-import { pageOf, readCatalogList, useCatalogScope } from './catalog-list'
+import { pageOf, readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
 
 /** Units are also read for nobody: the system's own. Whatever is no id of an account counts as nobody. */
 const accountOf = (userId?: string | null) => (userId && isValidUUID(userId) ? userId : undefined)
@@ -33,6 +33,7 @@ export function useUnits({
   const queryKey = queryKeys.units.list({ userId, category, includeInactive })
   return useQuery({
     ...queryConfigs.static,
+    refetchOnMount: wasChanged,
     queryKey,
     queryFn: async () => {
       const units = await readCatalogList({

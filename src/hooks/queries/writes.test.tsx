@@ -1,16 +1,22 @@
-import { act, screen } from '@testing-library/react-native'
-import { useEffect } from 'react'
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, screen, waitFor } from '@testing-library/react-native'
+import { type ReactNode, useEffect } from 'react'
 
 import { failNext } from '@test/owner-session'
 import { renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
+import { createModifierGroup, setItemModifierGroups } from '@/services/domain/modifier-service/changes'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
 import { useBulkUpdateItemCategory } from './useCategoryWrites'
 import { useCreateDiscount, useDeleteDiscount, useUpdateDiscount } from './useDiscountWrites'
+import { useModifierGroupsForItem } from './useModifiers'
+import { useUpdateModifierGroup } from './useModifierWrites'
+import { useUnits } from './useUnits'
+import { useCreateUnit } from './useUnitWrites'
 
 async function mount<Handle>(useHandle: () => Handle): Promise<Handle> {
   const seen: Handle[] = []
@@ -60,4 +66,43 @@ test('a service that answers false has failed', async () => {
     ),
   )
   expect(screen.queryByText('Items transferred successfully')).toBeNull()
+})
+
+describe('a screen that was closed during a change', () => {
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+  )
+  const open = <Result,>(useResult: () => Result) => renderHook(useResult, { wrapper })
+
+  test("never offers an option's old price", async () => {
+    const shop = await signInToShop()
+    const itemId = await shop.add('pos_items', { name: 'Tea', location_id: shop.locationId })
+    const { id } = await createModifierGroup({ name: 'Milk', options: [{ name: 'Oat', price: 50 }] })
+    await setItemModifierGroups(itemId, [id])
+    const usePrice = () => useModifierGroupsForItem(itemId).data?.[0]?.options[0]?.price
+    const before = open(usePrice)
+    await waitFor(() => expect(before.result.current).toBe(50))
+    before.unmount()
+
+    const update = open(useUpdateModifierGroup).result.current
+    await act(() => update.mutateAsync({ id, data: { options: [{ name: 'Oat', price: 80 }] } }))
+
+    const after = open(usePrice)
+    expect(after.result.current).not.toBe(50)
+    await waitFor(() => expect(after.result.current).toBe(80))
+  })
+
+  test('gets a new unit, which no catalog refresh brings to its list', async () => {
+    const { userId } = await signInToShop()
+    const useNames = () => useUnits({ userId, includeInactive: true }).data?.map(({ name }) => name)
+    const before = open(useNames)
+    await waitFor(() => expect(before.result.current).toBeDefined())
+    before.unmount()
+
+    const create = open(useCreateUnit).result.current
+    await act(() => create.mutateAsync({ name: 'Crate', abbreviation: 'cr', user_id: userId }))
+
+    const after = open(useNames)
+    await waitFor(() => expect(after.result.current).toContain('Crate'))
+  })
 })

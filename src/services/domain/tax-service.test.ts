@@ -66,6 +66,21 @@ test('taxes are charged alike online and offline, also when one is changed or go
   await check({})
 })
 
+test('a change is charged also when the network ends right after it', async () => {
+  const readOffline = async () => {
+    goOffline()
+    const charged = await readCharged()
+    await goOnline()
+    return charged
+  }
+  const { id } = await createTax({ ...levy, itemIds: [chai] })
+  expect(await readOffline()).toEqual({ 'Levy 1.5': ['chai'] })
+  await updateTax(id, { ...levy, rate: 2, itemIds: [ugali] })
+  expect(await readOffline()).toEqual({ 'Levy 2': ['ugali'] })
+  await archiveTax(id)
+  expect(await readOffline()).toEqual({})
+})
+
 test('over a dead link, the copy answers before the customer grows impatient', async () => {
   await createTax(vat)
   await getTaxes()
@@ -79,7 +94,7 @@ test('over a dead link, the copy answers before the customer grows impatient', a
 })
 
 test('while the reachability is not known, the copy answers', async () => {
-  await createTax(vat)
+  await supabase.from('pos_taxes').insert({ name: 'Unseen', location_id: openShop() }).throwOnError()
   reportNetworkState({ isConnected: true, isInternetReachable: null })
   expect(await getTaxes()).toEqual([])
 })

@@ -1,4 +1,5 @@
-import { findLocationScope, generateUUID } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/shared/copies'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
@@ -89,7 +90,7 @@ export function readTaxCopies(): Promise<[Tax[], TaxItem[]]> {
   ])
 }
 
-// Changes: backend only
+// Changes need the backend. The copies follow at once: over a slow link, they are what the cart charges
 
 export interface TaxInput {
   name: string
@@ -108,17 +109,23 @@ async function findUserId(): Promise<string> {
 
 /** Every link of one change carries its time, by which it is told from the links that it replaces. */
 async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, createdAt: string) {
-  if (applyToAll || itemIds.length === 0) return
+  if (applyToAll || itemIds.length === 0) return []
   const link = {
     tax_id: taxId,
     user_id: await findUserId(),
     location_id: findLocationScope(),
     created_at: createdAt,
   }
-  await supabase
-    .from('pos_tax_items')
-    .insert(itemIds.map((item_id) => ({ ...link, item_id })))
-    .throwOnError()
+  const links = itemIds.map((item_id) => ({ ...link, id: generateUUID(), item_id }))
+  await supabase.from('pos_tax_items').insert(links).throwOnError()
+  return links
+}
+
+async function keepTax(row: StoredTax, links: readonly TaxItem[]): Promise<Tax> {
+  const tax = normalizeTaxRow(row)
+  await replaceCopies('pos_tax_items', links, { where: 'tax_id = ?', values: [tax.id] })
+  await cacheRows('pos_taxes', [tax])
+  return tax
 }
 
 const toColumns = ({ name, rate, applyToAll, collectionMethod }: TaxInput) => ({
@@ -141,8 +148,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
   return createWhole('pos_taxes', id, async () => {
     const { data } = await supabase.from('pos_taxes').insert(row).select().maybeSingle().throwOnError()
     if (!data) throw new Error('Failed to create tax')
-    await addTaxItems(id, input, now)
-    return normalizeTaxRow(data)
+    return keepTax(data, await addTaxItems(id, input, now))
   })
 }
 
@@ -152,7 +158,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
  */
 export async function updateTax(taxId: string, input: TaxInput & { isActive?: boolean }): Promise<Tax> {
   const now = new Date().toISOString()
-  await addTaxItems(taxId, input, now)
+  const links = await addTaxItems(taxId, input, now)
   const { data } = await supabase
     .from('pos_taxes')
     .update({ ...toColumns(input), is_active: input.isActive ?? true, updated_at: now })
@@ -162,11 +168,12 @@ export async function updateTax(taxId: string, input: TaxInput & { isActive?: bo
     .throwOnError()
   if (!data) throw new Error('Failed to update tax')
   await supabase.from('pos_tax_items').delete().eq('tax_id', taxId).neq('created_at', now).throwOnError()
-  return normalizeTaxRow(data)
+  return keepTax(data, links)
 }
 
 /** Its items stay stored. */
 export async function archiveTax(taxId: string): Promise<void> {
   const changes = { is_active: false, updated_at: new Date().toISOString() }
   await supabase.from('pos_taxes').update(changes).eq('id', taxId).throwOnError()
+  await safeExecuteQuery('UPDATE pos_taxes SET is_active = 0 WHERE id = ?', [taxId])
 }

@@ -30,6 +30,8 @@ test.each([
   { why: 'a month 13', digits: '271301' },
   { why: 'a day 0', digits: '270100' },
   { why: 'too short', digits: '27011' },
+  { why: 'the end of a true EAN-13', digits: '301213' },
+  { why: 'a part of a true GTIN-14', digits: '3012156' },
   { why: 'letters', digits: '27O101' },
 ])('the expiry date in a code: $why', ({ digits, date }) => {
   expect(parseExpiryFromBarcode(`4006381${digits}`, new Date(2026, 5, 15, 9))).toBe(date)

@@ -16,6 +16,7 @@ import type { Database } from '@/types/database'
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
 
@@ -46,13 +47,7 @@ function takeWritten(row: DiscountRow | null, missing: string): Discount {
   return toDiscount(row)
 }
 
-/** The account that the backend confirms: without a connection there is none. */
-async function confirmUserId(): Promise<string> {
-  const { data, error } = await supabase.auth.getUser()
-  if (data.user) return data.user.id
-  console.error('Error fetching user:', error)
-  throw new Error('User not authenticated')
-}
+const confirmUserId = () => logFailure('Error fetching user:', requireConfirmedUserId)
 
 /** The owner's preset discounts. Changes need the backend. */
 export const discountService = {

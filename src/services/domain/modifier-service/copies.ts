@@ -11,15 +11,27 @@ export type ItemModifierLink = Tables['pos_item_modifier_groups']['Row']
 
 // What this device keeps of the modifiers
 
-/** A row of the backend, or of this device with its flags as 0 and 1; with its active options in order. */
+function withoutSyncStatus<Row extends object>(row: Row): Row {
+  const { sync_status: _, ...fields } = row as Row & { sync_status?: unknown }
+  return fields as Row
+}
+
+/**
+ * With its active options in order. A row of the backend and its copy give equal groups: any difference would
+ * clear what the cashier has chosen in an open sheet.
+ */
 export const toGroup = (row: GroupRow, options: readonly OptionRow[]): ModifierGroup => ({
-  ...row,
+  ...withoutSyncStatus(row),
   type: (row.type || 'addon') as ModifierGroupType,
   is_required: Boolean(row.is_required),
   is_active: Boolean(row.is_active),
   options: options
     .filter((option) => option.group_id === row.id && option.is_active)
-    .map((option) => ({ ...option, is_default: Boolean(option.is_default), is_active: true }))
+    .map((option) => ({
+      ...withoutSyncStatus(option),
+      is_default: Boolean(option.is_default),
+      is_active: true,
+    }))
     .sort((one, other) => one.sort_order - other.sort_order),
 })
 

@@ -3,6 +3,7 @@ import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '../../.
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
+import type { ModifierGroup } from '@/types/modifier'
 
 import {
   createModifierGroup,
@@ -107,6 +108,19 @@ test('what was changed elsewhere is not offered any more offline', async () => {
   expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat']])
 })
 
+test('offline, an item has the very options that it was last sold with', async () => {
+  const { id } = await createModifierGroup(milk)
+  await setItemModifierGroups(chai, [id])
+  await supabase.from('pos_modifier_options').update({ price: 80 }).eq('name', 'Oat')
+  const isRepriced = ([group]: ModifierGroup[]) => group?.options[0]?.price === 80
+  // An answer that is slow gives way to the copy.
+  let seen: ModifierGroup[]
+  do seen = await getModifierGroupsForItem(chai)
+  while (!isRepriced(seen))
+  goOffline()
+  expect(await getModifierGroupsForItem(chai)).toEqual(seen)
+})
+
 test('options are replaced only when others are given', async () => {
   const { id } = await createModifierGroup(milk)
   expect(optionsOf([await updateModifierGroup(id, { name: 'Milks' })])).toEqual([['Oat', 'Soy']])
@@ -135,6 +149,14 @@ describe('when a change fails half-way', () => {
     await failNext(userId, 'POST', 'pos_modifier_options')
     await expect(updateModifierGroup(id, { options: [{ name: 'Almond' }] })).rejects.toBeDefined()
     expect(optionsOf(await getModifierGroups())).toEqual([['Oat', 'Soy']])
+  })
+
+  test('an item is not offered a group twice', async () => {
+    const { id } = await createModifierGroup(milk)
+    await setItemModifierGroups(chai, [id])
+    await failNext(userId, 'DELETE', 'pos_item_modifier_groups')
+    await expect(setItemModifierGroups(chai, [id])).rejects.toBeDefined()
+    expect(await getModifierGroupsForItem(chai)).toHaveLength(1)
   })
 
   test('an item keeps its groups', async () => {

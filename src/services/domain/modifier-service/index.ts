@@ -53,17 +53,23 @@ interface ItemGroup {
 
 async function fetchGroupsOfItems(itemIds: readonly string[], userId: string): Promise<ItemGroup[] | null> {
   try {
-    const links = await forIdsInTurn(itemIds, (some) =>
+    const pages = await forIdsInTurn(itemIds, (some) =>
       readAll(() =>
         supabase
           .from('pos_item_modifier_groups')
-          .select('item_id, group:pos_modifier_groups(*, options:pos_modifier_options(*))')
+          .select('*, group:pos_modifier_groups(*, options:pos_modifier_options(*))')
           .eq('user_id', userId)
           .in('item_id', some)
           .order('sort_order'),
       ),
     )
-    return links.flat().map(({ item_id, group }) => ({ item_id, group: toGroup(group, group.options) }))
+    const links = pages
+      .flat()
+      .map(({ group, ...link }) => ({ ...link, group: toGroup(group, group.options) }))
+    const groups = new Map(links.map(({ group }) => [group.id, group]))
+    await cacheGroups([...groups.values()], amongIds('id', [...groups.keys()]))
+    await cacheLinks(links, amongIds('item_id', itemIds))
+    return links
   } catch (error) {
     console.warn('Falling back to offline item modifier groups', error)
     return null
@@ -100,7 +106,10 @@ export async function getModifierGroupsForItems(
       ? await preferFetched(fetchGroupsOfItems(itemIds, userId), readCopies)
       : await readCopies()
     for (const { item_id, group } of found) {
-      if (group?.is_active) groupsOf.set(item_id, [...(groupsOf.get(item_id) ?? []), group])
+      const groups = groupsOf.get(item_id) ?? []
+      // A change that failed half-way leaves a group linked twice: its options would be charged twice.
+      if (group?.is_active && !groups.some(({ id }) => id === group.id))
+        groupsOf.set(item_id, [...groups, group])
     }
   } catch (error) {
     console.error('Error fetching modifier groups for items:', error)
