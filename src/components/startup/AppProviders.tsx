@@ -1,7 +1,7 @@
 import { BottomSheetModalProvider } from '@gorhom/bottom-sheet'
 import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { StyleSheet } from 'react-native'
+import { Platform, StyleSheet } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { Provider } from 'react-redux'
 
@@ -36,7 +36,8 @@ export function AppProviders({ children }: { children: ReactNode }) {
                   </ProfileProvider>
                 </AuthProvider>
               </NetworkProvider>
-              <AlertHost />
+              {/* Android shows the same queue as the system's own alerts. */}
+              {Platform.OS === 'web' && <AlertHost />}
             </OverlayProvider>
           </GestureHandlerRootView>
         </FontProvider>

@@ -1,7 +1,8 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
-import { Modal } from 'react-native'
+import { Alert, Modal } from 'react-native'
 
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { showSystemAlert } from '@/services/platform/device/system-alerts'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { inStore } from '../../../test/in-store'
@@ -54,4 +55,12 @@ test('where staff work, there is no other way out', () => {
   act(() => screen.UNSAFE_getByType(Modal).props.onRequestClose())
   expect(onClose).not.toHaveBeenCalled()
   expect(screen.getByText('Enter passcode')).toBeVisible()
+})
+
+test('a notice that came before the pad was drawn is shown again, above it', () => {
+  const alerts = jest.spyOn(Alert, 'alert').mockImplementation().mock.calls
+  showSystemAlert('Success', 'Team member created successfully.')
+  fireEvent(screen.UNSAFE_getByType(Modal), 'show')
+  expect(alerts.map(([title]) => title)).toEqual(['Success', 'Success'])
+  alerts[1]![2]![0]!.onPress!()
 })

@@ -8,6 +8,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { checkTeamAvailability } from '@/services/domain/team-service/clock-in'
+import { pinPad } from '@/services/platform/device/alert-queue'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { useTerminalLocked } from '@/store/usePosRuntimePolicyStore'
 import { useClockGateHasTeamMembers } from '@/store/useTeamStore'
@@ -54,6 +55,12 @@ export function ClockInOutModal({
     }
   }, [visible, locationId, forcePasscodeView])
 
+  useEffect(() => {
+    if (!visible) return
+    pinPad.setState('rising')
+    return () => pinPad.setState('away')
+  }, [visible])
+
   // A browser lays the modals in the order in which they were mounted: this one comes last.
   if (!visible) return null
 
@@ -63,7 +70,10 @@ export function ClockInOutModal({
       navigationBarTranslucent
       animationType={forcePasscodeView ? 'none' : 'slide'}
       aria-label="Log in"
-      onShow={onShow}
+      onShow={() => {
+        pinPad.setState('shown')
+        onShow?.()
+      }}
       onRequestClose={() => console.log('[ClockInOutModal] Back gesture blocked - PIN required to proceed')}
     >
       <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>

@@ -4,6 +4,7 @@ import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
 import {
   alertQueue,
   answerAlert,
+  isMereNotice,
   type AlertButton,
   type QueuedAlert,
 } from '@/services/platform/device/alert-queue'
@@ -16,7 +17,7 @@ export function AlertHost() {
   if (!alert) return null
   // A new dialog for each alert, so that it also lies above a modal opened since the last one. A mere notice rises
   // above the PIN pad too, as when hiring the first member locks the register; what can act waits beneath it.
-  const isAbovePad = isGateLocked && alert.buttons.every(({ onPress }) => !onPress)
+  const isAbovePad = isGateLocked && isMereNotice(alert)
   return <AlertDialog key={`${alert.id}:${isAbovePad}`} alert={alert} />
 }
 

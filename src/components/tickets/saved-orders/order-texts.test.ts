@@ -11,3 +11,15 @@ test.each([
 test('a time that is called EAT is East African time', () => {
   expect(formatCompletion('2026-03-03T22:30:00+00:00')).toBe('Completed 4 Mar, 01:30 EAT')
 })
+
+test('the completion is told also on an engine that knows no offsets of zones', () => {
+  const formats = jest.spyOn(Intl, 'DateTimeFormat').mockImplementation(() => {
+    throw new RangeError('Invalid timeZoneName')
+  })
+  // The library keeps the formats that it has made.
+  jest.isolateModules(() => {
+    const texts: { formatCompletion: typeof formatCompletion } = require('./order-texts')
+    expect(texts.formatCompletion('2026-03-03T22:30:00+00:00')).toBe('Completed 4 Mar, 01:30 EAT')
+  })
+  formats.mockRestore()
+})

@@ -18,6 +18,9 @@ export function formatOrderTime(createdAt: string, now: Date): string {
   return days < 7 ? `${days} days ago at ${format(createdAt, 'HH:mm')}` : format(createdAt, DAY_AND_TIME)
 }
 
+/** As an offset, which never changes there: the library may not resolve a zone's name on Android's engine. */
+const EAST_AFRICA = '+03:00'
+
 /** The text names its zone, so the time is that zone's wherever the register stands. */
 export const formatCompletion = (moment: string) =>
-  `Completed ${format(new TZDate(moment, 'Africa/Nairobi'), DAY_AND_TIME)} EAT`
+  `Completed ${format(new TZDate(moment, EAST_AFRICA), DAY_AND_TIME)} EAT`

@@ -30,3 +30,9 @@ export function answerAlert(id: number, button: AlertButton) {
   alertQueue.setState({ alerts: alerts.filter((alert) => alert.id !== id) })
   button.onPress?.()
 }
+
+/** Only such an alert may rise above the PIN pad: any other would let a passer-by act for the operator. */
+export const isMereNotice = ({ buttons }: QueuedAlert): boolean => buttons.every(({ onPress }) => !onPress)
+
+/** The PIN pad, which covers an alert that was there before it. */
+export const pinPad = createStore<'away' | 'rising' | 'shown'>(() => 'away')
