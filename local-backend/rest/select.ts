@@ -21,7 +21,7 @@ interface Source extends Context {
 
 type Scope = Omit<Source, 'level' | 'from'>
 
-export function columnOf(relation: Relation, name: string) {
+function columnOf(relation: Relation, name: string) {
   const column = relation.columns.get(name)
   if (!column) throw new RestError(400, '42703', `column ${relation.name}.${name} does not exist`)
   return column

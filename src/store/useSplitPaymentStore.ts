@@ -7,15 +7,16 @@ import {
   saveCheckoutCheckpoint,
   tellUnrecorded,
 } from '@/services/domain/cart/checkout-checkpoint'
-import { equalParts, partsByAmount, toCents } from '@/services/domain/cart/split-parts'
+import { equalParts, partsByAmount } from '@/services/domain/cart/split-parts'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordSplitPayment } from '@/services/domain/payments/record-sale'
 import { resetAtSignOut } from '@/store/account-stores'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
+import { toCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { useAuthStore } from './useAuthStore'
-import { useLocationStore } from './useLocationStore'
 
 interface SplitPayment {
   /** At least two parts are to be paid, or have been and are not recorded yet. */
@@ -129,7 +130,7 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       ctx: { ...context, cartItems: context.cartItems ?? [] },
       checkoutSessionId: createCheckoutSessionId(),
       recoveryUserId: useAuthStore.getState().user?.id ?? null,
-      recoveryLocationId: useLocationStore.getState().currentLocation?.id ?? null,
+      recoveryLocationId: getCurrentLocationId(),
     })
     saveCheckpoint()
   }

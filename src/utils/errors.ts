@@ -25,3 +25,13 @@ export function reasonOf(error: unknown, fallback = 'Something went wrong. Pleas
   const message = messageOf(error, fallback)
   return NO_ANSWER.test(message) ? 'No connection. Check your network and try again.' : message
 }
+
+/** Lets a failure pass, after a line in the log. */
+export async function logFailure<Result>(words: string, task: () => Promise<Result>): Promise<Result> {
+  try {
+    return await task()
+  } catch (error) {
+    console.error(words, error)
+    throw error
+  }
+}

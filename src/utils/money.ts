@@ -17,6 +17,12 @@ type Amount = number | null | undefined
 
 const isAmount = (amount: Amount): amount is number => typeof amount === 'number' && !Number.isNaN(amount)
 
+/** Amounts are compared and shared out in whole cents: fractions would lose one here and there. */
+export const toCents = (amount: number): number => Math.round(amount * 100)
+
+/** Halves go up. */
+export const roundToCents = (amount: number): number => toCents(amount) / 100
+
 function formatNumber(
   amount: number,
   decimalPlaces: number,

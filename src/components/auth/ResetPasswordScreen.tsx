@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
-import { handleBack, showToast } from '@/services/domain/app-functions'
+import { handleBack, showFailure, showToast } from '@/services/domain/app-functions'
 import { changePassword } from '@/services/domain/auth/accounts'
 import { reasonOf } from '@/utils/errors'
 
@@ -12,7 +12,6 @@ import { AuthFormScreen } from './AuthFormScreen'
 import { PasswordField } from './fields'
 import { validateConfirmation, validateNewPassword } from './recovery/rules'
 import { useIsRecovering } from './recovery/useIsRecovering'
-import { showFailure } from './show-failure'
 import { useCheckedField } from './useCheckedField'
 
 const SIGN_IN = '/(no-auth)/sign-in'

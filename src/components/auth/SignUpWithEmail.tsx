@@ -2,7 +2,7 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure, showToast } from '@/services/domain/app-functions'
 import {
   normalizeEmail,
   registerAccount,
@@ -15,7 +15,6 @@ import { reasonOf } from '@/utils/errors'
 import { AuthAction } from './AuthAction'
 import { AuthFormScreen } from './AuthFormScreen'
 import { EmailField, PasswordField } from './fields'
-import { showFailure } from './show-failure'
 import { AgreementRow } from './sign-up/AgreementRow'
 import { ExistingAccountDialog } from './sign-up/ExistingAccountDialog'
 import { explainRefusal, isFilledIn, validateEmail, validatePassword } from './sign-up/rules'

@@ -1,14 +1,10 @@
-import {
-  type CustomerName,
-  type CustomerRow,
-  fullName,
-  initials,
-} from '@/services/domain/customer-service/records'
+import { type CustomerName, type CustomerRow, initials } from '@/services/domain/customer-service/records'
+import { fullName } from '@/utils/names'
 
 type Contact = Pick<CustomerRow, 'phone_number' | 'email'>
 
 export const getCustomerFullName = (customer: CustomerName): string =>
-  fullName(customer) || 'Unnamed Customer'
+  fullName(customer.first_name, customer.last_name) || 'Unnamed Customer'
 
 export const getCustomerInitials = (customer: CustomerName): string => initials(customer) || 'C'
 
@@ -24,7 +20,7 @@ export function matchingCustomers<Customer extends CustomerName & Contact>(
   const wanted = search.toLowerCase()
   return customers.filter(
     (customer) =>
-      fullName(customer).toLowerCase().includes(wanted) ||
+      fullName(customer.first_name, customer.last_name).toLowerCase().includes(wanted) ||
       customer.phone_number?.includes(search) ||
       customer.email?.toLowerCase().includes(wanted),
   )

@@ -8,6 +8,7 @@ import { Column, Row } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { useIngredientMovements } from '@/hooks/queries/useIngredients'
 import type { RecipeStockMovement } from '@/services/domain/ingredient-service'
+import { capitalized } from '@/utils/names'
 
 import { formatQuantity, getMovementColor, getMovementIcon } from './stock'
 
@@ -72,7 +73,7 @@ function MovementRow({ movement }: { movement: RecipeStockMovement }) {
       <Column fill gap={0}>
         <Label kind="strong">{recipe?.name ?? 'Unknown Recipe'}</Label>
         <Label kind="caption" tone="muted">
-          {`${type.charAt(0).toUpperCase()}${type.slice(1)} · ${format(new Date(created_at), 'MMM dd, yyyy HH:mm')}`}
+          {`${capitalized(type)} · ${format(new Date(created_at), 'MMM dd, yyyy HH:mm')}`}
         </Label>
         {notes ? <Label kind="caption">{notes}</Label> : null}
         <Label kind="caption" tone={remaining_stock <= 0 ? 'danger' : 'plain'}>

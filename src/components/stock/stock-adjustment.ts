@@ -1,4 +1,5 @@
 import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
+import { withoutNoise } from '@/utils/numbers'
 
 export const STOCK_ADJUSTED_EVENT = 'STOCK_ADJUSTED_EVENT'
 
@@ -39,9 +40,6 @@ export interface StockSheetProps extends StockSubject {
   onAdjusted: (adjustment: StockAdjustment) => void
   onClose: () => void
 }
-
-/** 0.1 + 0.2 is shown as 0.3, and tenths that add up to a whole unit are stored as one. */
-const withoutNoise = (quantity: number) => Number(quantity.toFixed(6))
 
 /** Below 0 when more is removed than there is. */
 export function totalAfter(stock: number, type: StockAdjustmentType, amount: number): number {

@@ -1,6 +1,6 @@
 import { Avatar } from '@/components/ui/Avatar'
-import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import type { TeamMember } from '@/types/team'
+import { formatTeamMemberName } from '@/utils/names'
 
 const initialsOf = ({ preferred_name, last_name }: TeamMember) =>
   [preferred_name, last_name]

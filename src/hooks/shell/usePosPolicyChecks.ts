@@ -6,6 +6,7 @@ import {
   runPosPolicyEvaluation,
   runServerVerification,
 } from '@/services/app/pos-policy-service/checks'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { appEvents, type DeviceEvents, deviceEvents } from '@/services/platform/events'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicy, usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -44,7 +45,7 @@ export function usePosPolicyChecks(scene: PosPolicyScene): void {
   useEffect(() => deviceEvents.on('pos_policy_updated', (update) => void followPolicy(update)), [])
 
   const announce = useEffectEvent((previousMode: PosRuntimeMode, mode: PosRuntimeMode) => {
-    const locationId = useLocationStore.getState().currentLocation?.id ?? null
+    const locationId = getCurrentLocationId()
     appEvents.emit('pos_offline_stage_changed', {
       previousMode,
       mode,

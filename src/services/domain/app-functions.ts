@@ -1,4 +1,5 @@
 import { router } from 'expo-router'
+import { Colors } from '@/constants/Colors'
 import { openToast, type ToastHandle, type ToastText } from '@/services/platform/device/toast'
 import { requestTrackingPermission } from '@/services/platform/device/tracking'
 
@@ -18,6 +19,8 @@ export function showToast(message: ToastText, isError = false, color?: string): 
   lastNotice = { toast: openToast(message, { duration: SHORT_MS }), shownAt: Date.now() }
   return lastNotice.toast
 }
+
+export const showFailure = (text: string): ToastHandle => showToast(text, true, Colors.light.error)
 
 /** A screen opened by a link or reloaded in a browser has nothing behind it: it leaves to the start. */
 export const handleBack = () => (router.canGoBack() ? router.back() : router.replace('/'))

@@ -1,10 +1,11 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { findLocationScope, logFailure } from '@/services/domain/shared/copies'
+import { findLocationScope } from '@/services/domain/shared/copies'
 import { toFilters } from '@/services/domain/shared/scope'
 import { teamService } from '@/services/domain/team-service'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category } from '@/types/catalog'
 import type { TeamMember } from '@/types/team'
+import { logFailure } from '@/utils/errors'
 
 // What the current location has that a department has not: rows of other departments too
 

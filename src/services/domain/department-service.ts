@@ -1,4 +1,4 @@
-import { cacheRows, findLocationScope, fromLocalRows, logFailure } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
@@ -12,6 +12,7 @@ import { type CatalogScope, countCopies, toCondition, toFilters } from '@/servic
 import { forIdsInTurn, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { isBusinessOwnerTeamMember } from './team-owner'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
+import { logFailure } from '@/utils/errors'
 
 type DepartmentTable = Database['public']['Tables']['pos_departments']
 

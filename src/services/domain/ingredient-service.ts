@@ -1,5 +1,6 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
+import { withoutNoise } from '@/utils/numbers'
 
 // Ingredients belong to the account as a whole, and live on the backend alone.
 
@@ -91,7 +92,7 @@ export async function listMovements() {
     const moved = movedSince.get(movement.recipe_id) ?? 0
     movedSince.set(movement.recipe_id, moved + movement.quantity)
     // Rounded, or tenths that add up to nothing would leave a hair above or below 0.
-    const remaining_stock = Number(((movement.recipe?.current_stock ?? 0) - moved).toFixed(6))
+    const remaining_stock = withoutNoise((movement.recipe?.current_stock ?? 0) - moved)
     return { ...movement, remaining_stock }
   })
 }

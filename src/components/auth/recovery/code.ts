@@ -1,4 +1,4 @@
-export const CODE_LENGTH = 6
+const CODE_LENGTH = 6
 
 export const EMPTY_CODE: string[] = Array.from({ length: CODE_LENGTH }, () => '')
 

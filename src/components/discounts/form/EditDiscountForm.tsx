@@ -9,17 +9,12 @@ import { Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useDeleteDiscount, useUpdateDiscount } from '@/hooks/queries/useDiscountWrites'
+import { isVariable } from '@/services/domain/discount-service/rules'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrencySymbol } from '@/store/useAppStore'
 import type { Discount } from '@/types/catalog'
 
-import {
-  type DiscountFormValues,
-  isVariable,
-  toDiscountForm,
-  toDiscountRecord,
-  UNSAVED_CHANGES,
-} from './discount-form'
+import { type DiscountFormValues, toDiscountForm, toDiscountRecord, UNSAVED_CHANGES } from './discount-form'
 import { AfterTaxField, NameField, ValueField } from './fields'
 import { succeeds } from './succeeds'
 

@@ -1,4 +1,5 @@
 import type { Question } from '@/components/ui/confirm'
+import { isVariable } from '@/services/domain/discount-service/rules'
 import type { Discount, DiscountType } from '@/types/catalog'
 import { parseAmount } from '@/utils/amount'
 
@@ -26,8 +27,6 @@ export const UNSAVED_CHANGES: Question = {
   confirmText: 'Discard',
   isDestructive: false,
 }
-
-export const isVariable = (type: DiscountType): boolean => type.startsWith('variable_')
 
 export const toDiscountForm = (discount: Discount): DiscountFormValues => ({
   name: discount.name,

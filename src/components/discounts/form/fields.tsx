@@ -2,8 +2,9 @@ import { type Control, useWatch } from 'react-hook-form'
 
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { SwitchField } from '@/components/ui/form/SwitchRow'
+import { isVariable } from '@/services/domain/discount-service/rules'
 
-import { type DiscountFormValues, findAmountProblem, isVariable } from './discount-form'
+import { type DiscountFormValues, findAmountProblem } from './discount-form'
 
 interface FieldProps {
   control: Control<DiscountFormValues>

@@ -13,9 +13,10 @@ import { getExpenseTypeInfo } from '@/services/domain/expense-service/categories
 import { remainingOf } from '@/services/domain/expense-service/figures'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import type { Expense, ExpenseFilter, ExpenseSort } from '@/types/expense'
+import { capitalized } from '@/utils/names'
 
 import { VendorAvatar } from '../vendor/VendorAvatar'
-import { capitalized, dueDayOf, listBills, statusOf, vendorNameOf } from './bills'
+import { dueDayOf, listBills, statusOf, vendorNameOf } from './bills'
 
 const FILTERS = [
   { value: 'all', label: 'All Bills' },
@@ -103,6 +104,7 @@ function BillRow({ bill, ...row }: { bill: Expense; isSelected: boolean; onPress
   return (
     <SettingRow
       {...row}
+      accessibilityLabel={`${name}, Due ${dueDayOf(bill)}, ${money(bill.amount)}, ${status.label}`}
       leading={<VendorAvatar name={name} />}
       title={name}
       subtitle={`Due ${dueDayOf(bill)}${type ? `\n${type.shortName}` : ''}`}

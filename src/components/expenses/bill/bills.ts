@@ -3,10 +3,9 @@ import { parseISO } from 'date-fns/parseISO'
 
 import type { Tone } from '@/components/ui/Label'
 import type { Expense, ExpenseSort, Vendor } from '@/types/expense'
+import { capitalized } from '@/utils/names'
 
 const TONES: Record<string, Tone> = { paid: 'success', partial: 'warning', overdue: 'danger', draft: 'muted' }
-
-export const capitalized = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
 
 export const statusOf = ({ status }: Expense) => ({
   label: capitalized(status),

@@ -7,11 +7,11 @@ import { Label } from '@/components/ui/Label'
 import { Card, Column, Divider, Row } from '@/components/ui/layout'
 import { useCreateExpensePayment } from '@/hooks/queries/useExpenseWrites'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { toCents } from '@/services/domain/cart/split-parts'
 import { remainingOf } from '@/services/domain/expense-service/figures'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Expense } from '@/types/expense'
 import { parseAmount } from '@/utils/amount'
+import { toCents } from '@/utils/money'
 
 interface PaymentFormProps {
   expense: Pick<Expense, 'id' | 'amount' | 'paid_amount'>

@@ -1,5 +1,5 @@
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure, showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import {
@@ -11,7 +11,7 @@ import { sharePdf } from '@/services/platform/device/print'
 import { useUserProfile } from '@/store/useAppStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
 
-import { NO_PRINTER, showFailure, tellTicketOutcome } from '../success/usePrintReceipt'
+import { NO_PRINTER, tellTicketOutcome } from '../success/usePrintReceipt'
 
 export type PaidInCash = Omit<SuccessReceipt, 'business' | 'now' | 'serverName'>
 

@@ -1,5 +1,5 @@
-import { toCents } from '@/services/domain/cart/split-parts'
 import { parseAmount } from '@/utils/amount'
+import { toCents } from '@/utils/money'
 
 export const MIN_SPLITS = 2
 export const MAX_SPLITS = 10

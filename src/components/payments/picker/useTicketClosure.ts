@@ -1,11 +1,24 @@
 import { useEffect, useState } from 'react'
 
 import { findClosureNotice } from '@/components/sale/chargeable-ticket'
-import { followTicketStatus } from '@/services/app/feeds/ticket-status'
+import { followTicketStatus, type TicketState } from '@/services/app/feeds/ticket-status'
+import { toCents } from '@/utils/money'
 
-/** What to tell the cashier once another register has charged or voided the ticket. Null while it is open. */
+const CHANGED = {
+  title: 'Ticket changed',
+  message: 'This ticket has been changed on another register. Charge it again to collect its new total.',
+}
+
+/** What to tell the cashier once another register has charged, voided or changed the ticket. Null until then. */
 export function useTicketClosure(ticketId: string | null) {
-  const [status, setStatus] = useState('active')
-  useEffect(() => (ticketId ? followTicketStatus(ticketId, setStatus) : undefined), [ticketId])
-  return findClosureNotice(status)
+  const [seen, setSeen] = useState<{ first: TicketState; last: TicketState }>()
+  useEffect(() => {
+    if (!ticketId) return
+    return followTicketStatus(ticketId, (last) =>
+      setSeen((before) => ({ first: before?.first ?? last, last })),
+    )
+  }, [ticketId])
+  if (!seen) return null
+  const { first, last } = seen
+  return findClosureNotice(last.status) ?? (toCents(last.total) === toCents(first.total) ? null : CHANGED)
 }

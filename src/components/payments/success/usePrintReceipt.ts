@@ -1,9 +1,8 @@
-import { Colors } from '@/constants/Colors'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { printKitchenTicket, printThermalReceipt, savePrintRecord } from '@/services/app/checkout/print-sale'
 import type { Recording } from '@/services/app/checkout/recording'
 import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure, showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
@@ -17,8 +16,6 @@ export const NO_PRINTER = [
   'No Printer Connected',
   'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
 ] as const
-
-export const showFailure = (text: string) => showToast(text, true, Colors.light.error)
 
 export function tellTicketOutcome(result: KitchenPrintResult): void {
   if (result.status === 'printed') showToast('Ticket sent to printer')

@@ -1,3 +1,4 @@
+import { AmountRow } from '@/components/ui/AmountRow'
 import { Label } from '@/components/ui/Label'
 import { Card, Column, Divider, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
@@ -29,17 +30,6 @@ const teamTable = ({ teamMemberSales }: ReportFigures): Table => ({
     amount: totalSales,
   })),
 })
-
-function Total({ label, amount }: { label: string; amount: string }) {
-  return (
-    <Row>
-      <Label fill>{label}</Label>
-      <Label kind="strong" figure>
-        {amount}
-      </Label>
-    </Row>
-  )
-}
 
 interface SalesReportProps extends PageFrame, ChartStyleProps {
   figures: ReportFigures
@@ -77,10 +67,10 @@ export function SalesReport({ figures, isWide, chartStyle, onChartStyle, ...fram
       </Section>
       <Section title="SALES BY PAYMENT TYPES">
         <Card>
-          <Total label="Total Collected (Net)" amount={netSales} />
+          <AmountRow label="Total Collected (Net)" amount={netSales} />
           <PaymentDonut netSalesByProvider={figures.netSalesByProvider} netSales={summary.netSales} />
           <Divider />
-          <Total label="Net Total" amount={formatCurrency(summary.netSales)} />
+          <AmountRow label="Net Total" amount={formatCurrency(summary.netSales)} />
         </Card>
       </Section>
       <ReportTable

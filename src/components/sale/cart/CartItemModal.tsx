@@ -12,6 +12,7 @@ import { usePOSCart } from '@/hooks/usePOSCart'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
+import { capitalized } from '@/utils/names'
 
 import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
 import { ItemDiscountModal } from '../pickers/ItemDiscountModal'
@@ -69,7 +70,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
       <CenteredModalSheet
         visible
         onClose={onClose}
-        title={name.charAt(0).toUpperCase() + name.slice(1)}
+        title={capitalized(name)}
         subtitle={lineTotal}
         footer={
           <View style={styles.footer}>

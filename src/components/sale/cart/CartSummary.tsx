@@ -1,8 +1,8 @@
 import { StyleSheet } from 'react-native'
 
+import { AmountRow } from '@/components/ui/AmountRow'
 import { Button } from '@/components/ui/Button'
-import { Label } from '@/components/ui/Label'
-import { Column, Row } from '@/components/ui/layout'
+import { Column } from '@/components/ui/layout'
 import { SPACE } from '@/constants/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -20,9 +20,9 @@ export function CartSummary({ onDiscount }: { onDiscount: () => void }) {
   const hasDiscount = discountAmount > 0
   return (
     <Column gap="xs" style={[styles.summary, { borderColor }]}>
-      <SummaryRow label="Total" amount={formatMoney(subtotal)} />
-      {hasDiscount && <SummaryRow label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
-      {taxTotal > 0 && <SummaryRow label="Tax" amount={formatMoney(taxTotal)} />}
+      <AmountRow label="Total" amount={formatMoney(subtotal)} />
+      {hasDiscount && <AmountRow label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
+      {taxTotal > 0 && <AmountRow label="Tax" amount={formatMoney(taxTotal)} />}
       <Button
         compact
         variant="text"
@@ -33,17 +33,6 @@ export function CartSummary({ onDiscount }: { onDiscount: () => void }) {
         style={styles.discount}
       />
     </Column>
-  )
-}
-
-function SummaryRow({ label, amount }: { label: string; amount: string }) {
-  return (
-    <Row>
-      <Label fill>{label}</Label>
-      <Label kind="strong" figure>
-        {amount}
-      </Label>
-    </Row>
   )
 }
 

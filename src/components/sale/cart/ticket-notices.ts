@@ -1,6 +1,5 @@
-import { Colors } from '@/constants/Colors'
 import type { StoredTicket } from '@/services/app/cart-tickets'
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure } from '@/services/domain/app-functions'
 import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { withTimeLimit } from '@/utils/time'
 
@@ -20,6 +19,5 @@ export async function tellTicketStored(
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.`)
 
   const result = await printing
-  if (result?.status === 'failed')
-    showToast(describePrintFailure(result.departments, name), true, Colors.light.error)
+  if (result?.status === 'failed') showFailure(describePrintFailure(result.departments, name))
 }

@@ -5,11 +5,11 @@ import { POSCartContext } from '@/hooks/usePOSCart'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { subtotalOf } from '@/services/domain/cart/cart-totals'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
-import { toCents } from '@/services/domain/cart/split-parts'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
+import { toCents } from '@/utils/money'
 
 import { findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
@@ -28,14 +28,14 @@ function isSplitOf(items: CartLine[], total: number): boolean {
 }
 
 /**
- * Whether another register has added to the ticket: the sale would close it with that round unpaid. An update of this
- * cart whose answer was lost is no such round.
+ * Whether another register has changed the ticket: the sale would leave a new round unpaid, or charge lines that are
+ * on another ticket by now. An update of this cart whose answer was lost is no such change.
  */
-function hasUnseenRound(ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean {
+function hasUnseenChange(ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean {
   const centsOf = (lines: { total_price: number }[]) =>
     toCents(lines.reduce((sum, line) => sum + line.total_price, 0))
   const stored = centsOf(ticket.items)
-  return stored > centsOf(originalTicketSnapshot) && stored !== toCents(subtotalOf(items))
+  return stored !== centsOf(originalTicketSnapshot) && stored !== toCents(subtotalOf(items))
 }
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
@@ -55,10 +55,10 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     // The cart may have been cleared while the backend was asked.
     if (cart.getState().currentTicketId !== id) return
     if (ticket && refuseIfClosed(ticket)) return
-    if (!ticket || !hasUnseenRound(ticket, cart.getState())) return charge()
+    if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
     showAlert(
       'Ticket changed',
-      'More has been put on this ticket since it was opened here. Reload it to charge all of it. Changes made here are lost by that.',
+      'This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.',
       [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Charge anyway', style: 'destructive', onPress: charge },

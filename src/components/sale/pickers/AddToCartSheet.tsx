@@ -5,6 +5,7 @@ import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
 import { Button } from '@/components/ui/Button'
+import { capitalized } from '@/utils/names'
 
 interface AddToCartSheetProps {
   itemName: string
@@ -33,7 +34,7 @@ export function AddToCartSheet({
     <CenteredModalSheet
       visible
       onClose={onClose}
-      title={itemName.charAt(0).toUpperCase() + itemName.slice(1)}
+      title={capitalized(itemName)}
       subtitle={price}
       headerRightComponent={isTablet && <Button compact label="Add" {...add} />}
       footer={!isTablet && <Button label={addLabel} {...add} />}

@@ -7,12 +7,13 @@ import { useSecondTapShield } from '@/components/ui/layers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useFreshState } from '@/hooks/useFreshState'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
+import { isVariable } from '@/services/domain/discount-service/rules'
 import { showAlert } from '@/services/platform/device/alert'
 import type { Discount } from '@/types/catalog'
 
 import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
-import { isVariable, PresetDiscounts } from './PresetDiscounts'
+import { PresetDiscounts } from './PresetDiscounts'
 
 /** What both discount pickers are given. They hand back one of the three results and close. */
 export interface DiscountChoiceProps {
@@ -79,7 +80,7 @@ export function DiscountPicker({
     onClose()
   }
   const select = (discount: Discount) => {
-    if (isVariable(discount)) return change(() => ({ tab: 'manual', text: '', variable: discount }))
+    if (isVariable(discount.type)) return change(() => ({ tab: 'manual', text: '', variable: discount }))
     onSelectDiscount(discount)
     onClose()
   }

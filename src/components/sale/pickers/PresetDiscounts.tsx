@@ -7,6 +7,7 @@ import { Label } from '@/components/ui/Label'
 import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 import { approvesDiscount } from '@/services/domain/cart/discount-approval'
+import { isVariable } from '@/services/domain/discount-service/rules'
 import type { Discount } from '@/types/catalog'
 
 import { DiscountRow } from './DiscountRow'
@@ -16,8 +17,6 @@ interface PresetDiscountsProps {
   appliedDiscountId?: string | null
   onSelect: (discount: Discount) => void
 }
-
-export const isVariable = ({ type }: Discount) => type === 'variable_percentage' || type === 'variable_amount'
 
 /** The location's discounts. A protected one is given only with an owner's or a manager's PIN. */
 export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDiscountsProps) {
@@ -52,7 +51,7 @@ export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDi
           key={discount.id}
           discount={discount}
           isApplied={discount.id === appliedDiscountId}
-          isForCartsOnly={scope === 'item' && isVariable(discount)}
+          isForCartsOnly={scope === 'item' && isVariable(discount.type)}
           onPress={() => (discount.requires_passcode ? setProtectedDiscount(discount) : onSelect(discount))}
         />
       ))}

@@ -10,6 +10,7 @@ import { StatusBadge } from '@/components/ui/StatusBadge'
 import { SPACE } from '@/constants/layout'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import type { Table } from '@/types/table'
+import { capitalized } from '@/utils/names'
 
 import { Seats } from '../Seats'
 import { lookOf } from '../table-rules'
@@ -77,7 +78,7 @@ function TableRow({ table, hasColumns, onEdit, onDelete }: Actions & { table: Ta
   const shape = (
     <Row gap="xs">
       <Icon name={shapeName === 'round' ? 'ellipse-outline' : 'square-outline'} size={15} tone="muted" />
-      <Label kind="caption">{shapeName.charAt(0).toUpperCase() + shapeName.slice(1)}</Label>
+      <Label kind="caption">{capitalized(shapeName)}</Label>
     </Row>
   )
   const buttons = (

@@ -4,9 +4,9 @@ import { Label } from '@/components/ui/Label'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import type { TeamMember } from '@/types/team'
+import { formatTeamMemberName } from '@/utils/names'
 
 import { roleLabelOf } from './members'
 

@@ -3,8 +3,8 @@ import { CheckRow } from '@/components/ui/form/CheckRow'
 import { Label } from '@/components/ui/Label'
 import { type QueryState, QueryView } from '@/components/ui/list/QueryView'
 import { Section } from '@/components/ui/screen/Section'
-import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import type { TeamMember } from '@/types/team'
+import { formatTeamMemberName } from '@/utils/names'
 
 interface ReceiversProps {
   query: QueryState<unknown>

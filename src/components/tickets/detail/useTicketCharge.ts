@@ -3,7 +3,6 @@ import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
-import { toCents } from '@/services/domain/cart/split-parts'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
@@ -16,6 +15,7 @@ import { useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStor
 import { useTicketStore } from '@/store/useTicketStore'
 import type { PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
+import { toCents } from '@/utils/money'
 
 import { hideDetail } from './selection'
 

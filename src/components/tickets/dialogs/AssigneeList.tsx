@@ -5,8 +5,8 @@ import { CheckRow } from '@/components/ui/form/CheckRow'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Section } from '@/components/ui/screen/Section'
 import { useTeamMembers } from '@/hooks/queries/useTeam'
-import { formatTeamMemberName } from '@/services/app/checkout/server-name'
 import { showAlert } from '@/services/platform/device/alert'
+import { formatTeamMemberName } from '@/utils/names'
 
 interface AssigneeListProps {
   selectedId: string | null

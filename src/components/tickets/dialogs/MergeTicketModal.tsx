@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { formatDisplayTicketId } from '@/components/tickets/board/texts'
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -8,7 +9,6 @@ import { SearchBox } from '@/components/ui/list/SearchBox'
 import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { usePress } from '@/components/ui/usePress'
-import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import type { TicketWithItems } from '@/types/ticket'
 
 import { TicketCheckRow } from '../TicketCheckRow'
@@ -37,10 +37,8 @@ interface MergeTicketModalProps {
   onConfirm: (sourceId: string) => Promise<unknown>
 }
 
-const codeOf = ({ ticket_code, id }: MergeCandidate) => formatTicketCodeForDisplay(ticket_code, id)
-
 const matches = (ticket: MergeCandidate, search: string) =>
-  [codeOf(ticket), ticket.ticket_name, ticket.customer_name].some((text) =>
+  [formatDisplayTicketId(ticket), ticket.ticket_name, ticket.customer_name].some((text) =>
     text?.toLowerCase().includes(search.trim().toLowerCase()),
   )
 
@@ -68,7 +66,7 @@ export function MergeTicketModal({
       banner={
         source && (
           <Label center>
-            Merging <Label kind="strong">{codeOf(source)}</Label> into this ticket
+            Merging <Label kind="strong">{formatDisplayTicketId(source)}</Label> into this ticket
           </Label>
         )
       }
@@ -100,8 +98,8 @@ export function MergeTicketModal({
           renderRow={(ticket) => (
             <TicketCheckRow
               role="radio"
-              leading={<StatusBadge label={codeOf(ticket)} />}
-              title={ticket.customer_name || ticket.ticket_name || codeOf(ticket)}
+              leading={<StatusBadge label={formatDisplayTicketId(ticket)} />}
+              title={ticket.customer_name || ticket.ticket_name || formatDisplayTicketId(ticket)}
               subtitle={`${ticket.itemCount} items`}
               ticket={ticket}
               isChecked={ticket === source}

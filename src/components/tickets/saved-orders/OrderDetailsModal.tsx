@@ -14,8 +14,9 @@ import { useSavedOrderItems } from '@/hooks/queries/useSavedOrders'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { lineNamesOf } from '@/services/domain/ticket-service/records'
 import type { Ticket, TicketLine } from '@/types/ticket'
+import { capitalized } from '@/utils/names'
 
-import { formatCompletion, formatOrderTime, receiptTitle, statusLabel } from './order-texts'
+import { formatCompletion, formatOrderTime, receiptTitle } from './order-texts'
 
 interface OrderDetailsModalProps {
   order: Ticket
@@ -43,7 +44,7 @@ export function OrderDetailsModal({ order, onRecall, onClose }: OrderDetailsModa
     >
       <Page>
         <Row gap="sm">
-          <StatusBadge label={statusLabel(status)} tone="primary" />
+          <StatusBadge label={capitalized(status)} tone="primary" />
           {isCompleted && <StatusBadge label="Paid" tone="success" />}
         </Row>
         <Section rows title="Details">
@@ -53,7 +54,7 @@ export function OrderDetailsModal({ order, onRecall, onClose }: OrderDetailsModa
           {(lines) => (
             <Section
               rows={lines.length > 0}
-              title={`${statusLabel(status)} (${lines.length})`}
+              title={`${capitalized(status)} (${lines.length})`}
               description={isCompleted ? formatCompletion(order.updated_at) : undefined}
             >
               {lines.map((line) => (

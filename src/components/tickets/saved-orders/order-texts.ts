@@ -11,8 +11,6 @@ export const receiptTitle = ({ id }: Pick<Ticket, 'id'>) => `Receipt #${id.slice
 export const orderTitle = (order: Ticket) =>
   order.customer_id ? (order.customer_name ?? '') : receiptTitle(order)
 
-export const statusLabel = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
-
 export function formatOrderTime(createdAt: string, now: Date): string {
   const days = differenceInDays(now, createdAt)
   return days < 7 ? `${days} days ago at ${format(createdAt, 'HH:mm')}` : format(createdAt, DAY_AND_TIME)

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 
 import { Label } from '@/components/ui/Label'
 import { Section } from '@/components/ui/screen/Section'
-import { fullName } from '@/services/domain/reports/values'
 import type { TransactionRecord } from '@/types/transaction'
+import { fullName } from '@/utils/names'
 
 import { Fact, Facts, MoneyFact } from './facts'
 import { SoldLine } from './SoldLine'

@@ -6,8 +6,8 @@ import { Card, Column, Row } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { useServedBy } from '@/hooks/queries/useTransactions'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { formatTeamMemberName } from '@/services/domain/transactions/payment-team-member'
 import type { TransactionRecord } from '@/types/transaction'
+import { formatTeamMemberName } from '@/utils/names'
 
 export const Facts = ({ title, children }: { title?: string; children: ReactNode }) => (
   <Section title={title}>

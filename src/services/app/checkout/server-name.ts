@@ -2,11 +2,7 @@ import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { teamService } from '@/services/domain/team-service'
 import { queryRecords } from '@/services/platform/database/records'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { TeamMember } from '@/types/team'
-
-export const formatTeamMemberName = (
-  member: Pick<TeamMember, 'preferred_name' | 'last_name'> | null,
-): string => [member?.preferred_name, member?.last_name].filter(Boolean).join(' ').trim()
+import { formatTeamMemberName } from '@/utils/names'
 
 /** Whose sale it is, as this device has recorded it; the operator when it names nobody, or nobody known. */
 export async function resolvePaymentServerName(payment: RecordedPayment | null): Promise<string> {

@@ -8,13 +8,14 @@ import {
   toResponseCode,
 } from '@/services/domain/payments/payment-record'
 import { storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
-import { findKeptPayment, requireOwner } from '@/services/domain/payments/stored-payments'
+import { findKeptPayment } from '@/services/domain/payments/stored-payments'
 import {
   assertPushGatewaySetUp,
   initiatePayment,
   type PushAnswer,
 } from '@/services/domain/payments/tanzanian-gateway'
 import type { ReceiptEntry } from '@/services/domain/receipt-service/receipt-email'
+import { requireOwner } from '@/services/domain/shared/owner'
 import { createSingleFlight } from '@/utils/single-flight'
 
 interface Payer {

@@ -1,9 +1,9 @@
 import { hasValidatedStartupCache } from '@/services/app/startup/cache'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { evaluatePosRuntimePolicy, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
 import { persistTicketActionPolicyCache } from '@/services/domain/ticket-service/action-policy'
 import { appEvents } from '@/services/platform/events'
 import { getLastPosInteractionAt } from '@/services/platform/pos-activity'
-import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useRecoveryStore } from '@/store/useRecoveryStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -27,8 +27,6 @@ export interface PosPolicyScene {
   initState: AppInitState
 }
 
-const currentLocationId = () => useLocationStore.getState().currentLocation?.id ?? null
-
 // Before a load
 
 interface Preparation {
@@ -43,7 +41,7 @@ interface Preparation {
  * wait for the backend: the verification at "ready" brings the current one. Never throws.
  */
 export async function preparePosPolicy({ userId, isOnline, ...place }: Preparation): Promise<void> {
-  const locationId = place.locationId ?? currentLocationId()
+  const locationId = place.locationId ?? getCurrentLocationId()
   if (!userId || !locationId) return
   try {
     const asksBackend = isOnline && !(await hasValidatedStartupCache(userId, locationId))
@@ -89,7 +87,7 @@ export function runPosPolicyEvaluation(
 ): PosRuntimeDecision {
   const { policy, verification, setDecision } = usePosRuntimePolicyStore.getState()
   const { currentTeamMember, currentSession } = useTeamStore.getState()
-  const locationId = currentLocationId()
+  const locationId = getCurrentLocationId()
   const decision = evaluatePosRuntimePolicy({
     policy,
     now: Date.now(),
@@ -122,14 +120,14 @@ export async function runServerVerification({
   userId,
   isOnline,
 }: Pick<PosPolicyScene, 'userId' | 'isOnline'>): Promise<PosServerVerification | null> {
-  const locationId = currentLocationId()
+  const locationId = getCurrentLocationId()
   if (!isOnline || !userId || !locationId) return null
   const policy = await fetchLocationPosPolicy(userId, locationId)
   const verification = policy.enabled
     ? await markPosServerVerified({ userId, locationId, policy, serverNow: await fetchPosServerTime() })
     : null
   // After a sign-out or at another location, this is no longer the policy in force.
-  if (locationId !== currentLocationId()) return null
+  if (locationId !== getCurrentLocationId()) return null
 
   const store = usePosRuntimePolicyStore.getState()
   store.setPolicyContext(policy, verification ?? store.verification)

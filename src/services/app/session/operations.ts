@@ -1,8 +1,7 @@
 import { type AuthError, type AuthResponse, isAuthRetryableFetchError } from '@supabase/supabase-js'
 
-import { Colors } from '@/constants/Colors'
 import type { SessionKeeper } from '@/services/app/session/keeper'
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure, showToast } from '@/services/domain/app-functions'
 import { changePassword } from '@/services/domain/auth/accounts'
 import {
   AUTH_NEW_PASSWORD_CALLBACK_PATH,
@@ -37,7 +36,7 @@ export function handleError(error: unknown): void {
   keepError(error)
   // A link arrives on two ways, and so does its refusal.
   errorToast?.hide()
-  errorToast = showToast(textOf(error), true, Colors.light.error)
+  errorToast = showFailure(textOf(error))
 }
 
 /** The form has words of its own for a wrong password and a backend out of reach, and for nothing else. */

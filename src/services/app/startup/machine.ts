@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { isAppInForeground } from '@/services/platform/device/app-state'
 import { appEvents } from '@/services/platform/events'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
@@ -262,7 +263,7 @@ export function createStartupMachine() {
     set({
       initState: 'loading-data',
       loadMode,
-      loadLocationId: locationId ?? useLocationStore.getState().currentLocation?.id ?? null,
+      loadLocationId: locationId ?? getCurrentLocationId(),
       isHandingOff: false,
       activeInitializationUserId: around.userId,
     })

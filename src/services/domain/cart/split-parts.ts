@@ -1,6 +1,4 @@
-// Whole cents throughout: fractions would lose one here and there
-
-export const toCents = (amount: number): number => Math.round(amount * 100)
+import { toCents } from '@/utils/money'
 
 /** 2 to 10 parts; the last one takes what does not divide. */
 export function equalParts(total: number, wantedCount = 2): number[] {

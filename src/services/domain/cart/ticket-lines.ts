@@ -3,10 +3,10 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketLine } from '@/types/ticket'
+import { toCents } from '@/utils/money'
 
 import { grossAmountOf, withModifiers } from './cart-line'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
-import { toCents } from './split-parts'
 
 // How the lines of a ticket become lines of the cart
 

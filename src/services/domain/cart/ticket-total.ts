@@ -1,7 +1,7 @@
 import type { TicketWithItems } from '@/types/ticket'
+import { toCents } from '@/utils/money'
 
 import { type TaxRules, totalsOf } from './cart-totals'
-import { toCents } from './split-parts'
 import { toCartLine, withCatalogFacts } from './ticket-lines'
 
 type Totalled = Pick<TicketWithItems, 'total_amount' | 'discount_amount' | 'items'>

@@ -1,6 +1,7 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { cacheRows, dataOf } from '@/services/domain/shared/copies'
 import { anyContains } from '@/services/domain/shared/filter-values'
+import { requireOwner } from '@/services/domain/shared/owner'
 import { type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import {
@@ -17,7 +18,6 @@ import {
   type CustomerFields,
   type CustomerRow,
   fromLocalRow,
-  requireOwner,
   SEARCHED_COLUMNS,
 } from './records'
 

@@ -1,4 +1,3 @@
-import { getCurrentUserId } from '@/services/platform/database/records'
 import type { Database } from '@/types/database'
 
 type CustomerTable = Database['public']['Tables']['customers']
@@ -19,9 +18,6 @@ export type CustomerName = Pick<CustomerRow, 'first_name' | 'last_name'>
 
 export const SEARCHED_COLUMNS = ['first_name', 'last_name', 'email', 'phone_number'] as const
 
-export const fullName = ({ first_name, last_name }: CustomerName): string =>
-  `${first_name ?? ''} ${last_name ?? ''}`.trim()
-
 export const initials = ({ first_name, last_name }: CustomerName): string =>
   [first_name, last_name]
     .map((name) => [...(name ?? '')][0] ?? '')
@@ -33,9 +29,3 @@ export const fromLocalRow = (row: CustomerRow): CustomerRow => ({
   ...row,
   subscribe_to_marketing: Boolean(row.subscribe_to_marketing),
 })
-
-export async function requireOwner(refusal = 'Authentication required'): Promise<string> {
-  const userId = await getCurrentUserId()
-  if (!userId) throw new Error(refusal)
-  return userId
-}

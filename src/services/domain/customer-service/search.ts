@@ -2,10 +2,12 @@ import { subDays } from 'date-fns/subDays'
 
 import { dataOf } from '@/services/domain/shared/copies'
 import { anyContains } from '@/services/domain/shared/filter-values'
+import { requireOwner } from '@/services/domain/shared/owner'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
+import { fullName } from '@/utils/names'
 
-import { type CustomerRow, fullName, initials, requireOwner, SEARCHED_COLUMNS } from './records'
+import { type CustomerRow, initials, SEARCHED_COLUMNS } from './records'
 
 export interface CustomerFilter {
   search?: string
@@ -35,7 +37,11 @@ function selectCustomers(userId: string, filter: CustomerFilter) {
   return query.order('created_at', { ascending: false })
 }
 
-const withNames = (row: CustomerRow) => ({ ...row, fullName: fullName(row), initials: initials(row) })
+const withNames = (row: CustomerRow) => ({
+  ...row,
+  fullName: fullName(row.first_name, row.last_name),
+  initials: initials(row),
+})
 
 const formatCustomer = (row: CustomerRow) => ({ ...withNames(row), last_visit_date: row.last_visited })
 

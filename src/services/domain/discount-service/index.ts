@@ -1,10 +1,4 @@
-import {
-  cacheRows,
-  dataOf,
-  findLocationScope,
-  fromLocalRows,
-  logFailure,
-} from '@/services/domain/shared/copies'
+import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
@@ -17,6 +11,7 @@ import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
+import { logFailure } from '@/utils/errors'
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
 

@@ -1,5 +1,5 @@
 import { useAppStore } from '@/store/useAppStore'
-import type { Discount } from '@/types/catalog'
+import type { Discount, DiscountType } from '@/types/catalog'
 import { DEFAULT_CURRENCY_SYMBOL } from '@/utils/money'
 import { numberFormat } from '@/utils/number-format'
 
@@ -47,3 +47,6 @@ export function calculateDiscountAmount(price: number, discount?: Terms | null):
 
 export const applyDiscount = (price: number, discount?: Terms | null): number =>
   price - calculateDiscountAmount(price, discount)
+
+/** Its value is entered at the sale. */
+export const isVariable = (type: DiscountType): boolean => type.startsWith('variable_')

@@ -1,5 +1,5 @@
-import { toCents } from '@/services/domain/cart/split-parts'
 import type { Expense, ExpenseSummary } from '@/types/expense'
+import { toCents } from '@/utils/money'
 
 type Amounts = Pick<Expense, 'amount' | 'paid_amount'>
 

@@ -1,6 +1,5 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 
-import { toCents } from '@/services/domain/cart/split-parts'
 import { readAll } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type {
@@ -16,6 +15,7 @@ import type {
   Vendor,
   VendorChanges,
 } from '@/types/expense'
+import { toCents } from '@/utils/money'
 
 import { getExpenseCategoryInfo } from './categories'
 import { summarize } from './figures'

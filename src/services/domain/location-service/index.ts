@@ -3,21 +3,13 @@ import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 import { supabase } from '@/services/platform/supabase'
 import type { Location, LocationChanges, NewLocation } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
+import { logFailure } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 
 function dataOf<Data>(answer: PostgrestSingleResponse<Data>, failure: string): Data {
   if (!answer.error) return answer.data
   console.error(failure, answer.error)
   throw answer.error
-}
-
-async function logged<Result>(failure: string, work: () => Promise<Result>): Promise<Result> {
-  try {
-    return await work()
-  } catch (error) {
-    console.error(failure, error)
-    throw error
-  }
 }
 
 const locationsOf = (userId: string) =>
@@ -85,7 +77,7 @@ const pendingDefaults = createSingleFlight<Location>()
 export const LocationService = {
   /** The default one first, then the oldest. */
   getLocations: (userId: string): Promise<Location[]> =>
-    logged('Failed to get locations:', async () =>
+    logFailure('Failed to get locations:', async () =>
       dataOf(
         await locationsOf(userId).order('is_default', { ascending: false }).order('created_at'),
         'Error fetching locations:',
@@ -93,7 +85,7 @@ export const LocationService = {
     ),
 
   getLocationById: (locationId: string): Promise<Location> =>
-    logged('Failed to get location:', async () =>
+    logFailure('Failed to get location:', async () =>
       dataOf(
         await supabase.from('pos_locations').select('*').eq('id', locationId).single(),
         'Error fetching location:',
@@ -102,7 +94,7 @@ export const LocationService = {
 
   /** With an id that was drawn beforehand, a second try after a lost answer makes no second location. */
   createLocation: (fields: NewLocation, userId: string): Promise<Location> =>
-    logged('Failed to create location:', async () => {
+    logFailure('Failed to create location:', async () => {
       if (fields.is_default) await clearDefaultMarks(userId)
       const createdAt = now()
       const row = { ...fields, user_id: userId, created_at: createdAt, updated_at: createdAt }
@@ -114,7 +106,7 @@ export const LocationService = {
 
   /** Writes the given fields as they are: each has to be a column. */
   updateLocation: (locationId: string, changes: LocationChanges, userId: string): Promise<Location> =>
-    logged('Failed to update location:', async () => {
+    logFailure('Failed to update location:', async () => {
       if (changes.is_default) await clearDefaultMarks(userId, locationId)
       const row = { ...changes, updated_at: now() }
       return dataOf(
@@ -125,7 +117,7 @@ export const LocationService = {
 
   /** Sales and reports still name it, so the row stays. */
   deleteLocation: (locationId: string): Promise<void> =>
-    logged('Failed to delete location:', async () => {
+    logFailure('Failed to delete location:', async () => {
       const row = { is_active: false, updated_at: now() }
       dataOf(
         await supabase.from('pos_locations').update(row).eq('id', locationId),
@@ -135,13 +127,13 @@ export const LocationService = {
 
   getOrCreateDefaultLocation(userId: string): Promise<Location> {
     return pendingDefaults.run(
-      () => logged('Failed to get or create default location:', () => findOrCreateDefault(userId)),
+      () => logFailure('Failed to get or create default location:', () => findOrCreateDefault(userId)),
       userId,
     )
   },
 
   setDefaultLocation: (locationId: string, userId: string): Promise<void> =>
-    logged('Failed to set default location:', async () => {
+    logFailure('Failed to set default location:', async () => {
       await clearDefaultMarks(userId, locationId)
       const row = { is_default: true, updated_at: now() }
       dataOf(
@@ -152,7 +144,7 @@ export const LocationService = {
 
   /** Among the owner's active locations, but for the one that is being edited. */
   isNicknameUnique: (nickname: string, userId: string, editedId?: string): Promise<boolean> =>
-    logged('Failed to check nickname uniqueness:', async () => {
+    logFailure('Failed to check nickname uniqueness:', async () => {
       const namesakes = supabase
         .from('pos_locations')
         .select('id')

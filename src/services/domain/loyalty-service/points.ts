@@ -1,3 +1,5 @@
+import { withoutNoise } from '@/utils/numbers'
+
 export interface LoyaltyLine {
   itemId: string | null
   categoryId: string | null
@@ -81,14 +83,11 @@ function bonusFrom(
   return promotion_type === 'bonus_points' ? (bonus_points ?? 0) : 0
 }
 
-/** 50 × 0.15 comes out as 7.499999999999996, which would be shown so and rounded down. */
-const exact = (points: number) => Number(points.toFixed(6))
-
 /** Not yet whole points. Every rule counts, and every promotion adds to the bonus on its own. */
 export function pointsOf(sale: LoyaltySale, rules: LoyaltyRule[], promotions: LoyaltyPromotion[]) {
   const base = rules.reduce((sum, rule) => sum + pointsFromRule(rule, sale), 0)
   const bonus = promotions
     .filter((promotion) => promotionApplies(promotion, sale))
     .reduce((sum, promotion) => sum + bonusFrom(promotion, base), 0)
-  return { base: exact(base), bonus: exact(bonus) }
+  return { base: withoutNoise(base), bonus: withoutNoise(bonus) }
 }

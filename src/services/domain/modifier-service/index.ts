@@ -1,4 +1,4 @@
-import { findLocationScope, logFailure } from '@/services/domain/shared/copies'
+import { findLocationScope } from '@/services/domain/shared/copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
@@ -8,6 +8,7 @@ import type { ModifierGroup } from '@/types/modifier'
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
 import { forIdsInTurn, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { logFailure } from '@/utils/errors'
 
 // Groups
 

@@ -7,6 +7,7 @@ import type {
   OnlineOrderStatus,
 } from '@/types/online-order'
 import { DEFAULT_CURRENCY_CODE } from '@/utils/money'
+import { toNumeric } from '@/utils/numbers'
 
 type Tables = Database['public']['Tables']
 type OrderRow = Tables['menu_order_inquiries']['Row']
@@ -23,12 +24,10 @@ export interface OnlineSale extends Pick<OnlineOrderConversionOptions, 'createdB
 
 const textOf = (value: unknown): string | null => (value ? String(value) : null)
 
-const numberOf = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0)
-
 function toLineItem(element: unknown): OnlineOrderLineItem {
   const line = Object(element) as Record<string, unknown>
-  const quantity = numberOf(line.quantity)
-  const unitPrice = numberOf(line.unitPrice)
+  const quantity = toNumeric(line.quantity)
+  const unitPrice = toNumeric(line.unitPrice)
   return {
     itemId: textOf(line.itemId) ?? '',
     variationId: textOf(line.variationId),
@@ -36,7 +35,7 @@ function toLineItem(element: unknown): OnlineOrderLineItem {
     name: textOf(line.name) ?? 'Unknown Item',
     quantity,
     unitPrice,
-    totalPrice: numberOf(line.totalPrice ?? quantity * unitPrice),
+    totalPrice: toNumeric(line.totalPrice ?? quantity * unitPrice),
     imageUrl: textOf(line.imageUrl),
     description: textOf(line.description),
   }
@@ -57,8 +56,8 @@ export const toOnlineOrder = (row: OrderRow): OnlineOrder => ({
   line_items: Array.isArray(row.line_items)
     ? row.line_items.map(toLineItem).filter(({ itemId }) => itemId)
     : [],
-  subtotal_amount: numberOf(row.subtotal_amount),
-  total_amount: numberOf(row.total_amount),
+  subtotal_amount: toNumeric(row.subtotal_amount),
+  total_amount: toNumeric(row.total_amount),
   currency_code: row.currency_code || DEFAULT_CURRENCY_CODE,
   status: (row.status || 'NEW') as OnlineOrderStatus,
   source_host: textOf(row.source_host),
@@ -76,7 +75,7 @@ export const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
   status: row.status ?? '',
   reference: textOf(row.reference),
   provider: textOf(row.provider),
-  amount: numberOf(row.amount),
+  amount: toNumeric(row.amount),
   paid_at: row.paid_at,
 })
 

@@ -1,3 +1,4 @@
+import { requireOwner } from '@/services/domain/shared/owner'
 import { queryRecords } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
@@ -12,7 +13,6 @@ import {
   findKeptPayment,
   fromKeptRow,
   type PaymentRow,
-  requireOwner,
 } from './stored-payments'
 
 const OPEN = ['unpaid', 'partial']

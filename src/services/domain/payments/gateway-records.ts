@@ -1,3 +1,4 @@
+import { requireOwner } from '@/services/domain/shared/owner'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
@@ -6,7 +7,7 @@ import { messageOf } from '@/utils/errors'
 
 import { currentSaleOrigin, makeSale } from './make-sale'
 import type { PaymentApiSource, RecordedPayment } from './payment-record'
-import { findKeptPayment, type PaymentRow, requireOwner } from './stored-payments'
+import { findKeptPayment, type PaymentRow } from './stored-payments'
 
 type Tables = Database['public']['Tables']
 

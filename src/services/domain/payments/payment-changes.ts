@@ -1,8 +1,9 @@
+import { requireOwner } from '@/services/domain/shared/owner'
 import { appEvents } from '@/services/platform/events'
 
 import { isLocalPaymentId } from './local-payment-id'
 import { sendEarlierSales } from './send-sale'
-import { changeOnBackend, changeOnDevice, type PaymentChange, requireOwner } from './stored-payments'
+import { changeOnBackend, changeOnDevice, type PaymentChange } from './stored-payments'
 
 const ANNOUNCE_AFTER_MS = 500
 

@@ -4,6 +4,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { settings } from '@/constants/settings'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabaseUrl } from '@/services/platform/supabase'
+import { withoutNoise } from '@/utils/numbers'
 
 /** A sale as its recorder answers it. */
 export interface RecordedPayment {
@@ -51,7 +52,7 @@ export const getCardProvider = (cardType: string): PaymentProvider =>
     : CARD_PROVIDERS.GENERIC
 
 /** Without the residue that fractions leave, such as 10.199999999999996. */
-export const difference = (amount: number, less: number): number => Number((amount - less).toFixed(6))
+export const difference = (amount: number, less: number): number => withoutNoise(amount - less)
 
 export const creditStandingOf = (
   total: number,

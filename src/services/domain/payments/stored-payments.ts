@@ -1,5 +1,4 @@
 import { enqueue } from '@/services/platform/database/outbox'
-import { getCurrentUserId } from '@/services/platform/database/records'
 import { type Row, updateRow } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
@@ -16,12 +15,6 @@ export type PaymentRow = Payments['Row'] & {
   sync_status?: string
 }
 export type PaymentChange = Payments['Update']
-
-export async function requireOwner(): Promise<string> {
-  const userId = await getCurrentUserId()
-  if (!userId) throw new Error('Authentication required')
-  return userId
-}
 
 export const fromKeptRow = (row: Row): PaymentRow => ({
   ...(row as PaymentRow),

@@ -10,13 +10,8 @@ import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { keepAcceptedDelete, keepAcceptedUpdate } from './accepted-changes'
-import {
-  cacheRows,
-  findLocationScope,
-  fromLocalRows,
-  generateUUID,
-  logFailure,
-} from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows, generateUUID } from '@/services/domain/shared/copies'
+import { logFailure } from '@/utils/errors'
 
 type CategoryTable = Database['public']['Tables']['pos_categories']
 

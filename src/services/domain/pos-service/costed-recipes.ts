@@ -1,10 +1,11 @@
-import { dataOf, logFailure } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/copies'
 import { followChanges } from '@/services/platform/change-feed'
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Recipe } from '@/types/catalog'
+import { logFailure } from '@/utils/errors'
+import { roundToCents } from '@/utils/money'
 
-import { roundToCents } from './recipe-cost'
 import { getRecipes } from './recipes'
 
 /** By recipe, what its components cost. More ids than an address holds are read as all of the account's. */

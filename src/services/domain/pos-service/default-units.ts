@@ -1,6 +1,6 @@
 import type { Unit } from '@/types/catalog'
 
-import { logFailure } from '@/services/domain/shared/copies'
+import { logFailure } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 import { addUnitCopy, getSystemUnitsFromDB } from './unit-catalog'
 import { createUnit, getUnits } from './units'

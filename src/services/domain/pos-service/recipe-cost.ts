@@ -1,4 +1,5 @@
 import type { CostMode, ItemVariation, Recipe } from '@/types/catalog'
+import { roundToCents } from '@/utils/money'
 
 /** A recipe as the editors hold it while it is chosen. */
 export interface RecipeSelection {
@@ -7,9 +8,6 @@ export interface RecipeSelection {
 }
 
 type CostedVariation = Partial<Pick<ItemVariation, 'cost_mode' | 'cost_price' | 'recipes'>>
-
-/** Halves go up. */
-export const roundToCents = (amount: number): number => Math.round(amount * 100) / 100
 
 export function normalizeRecipeSelections(selections: unknown): RecipeSelection[] {
   if (!Array.isArray(selections)) return []

@@ -4,7 +4,7 @@ import type { VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { dataOf, generateUUID } from '@/services/domain/shared/copies'
-import { roundToCents } from './recipe-cost'
+import { roundToCents } from '@/utils/money'
 
 // Recipes and their links exist on the backend alone: without it, each of these calls fails
 

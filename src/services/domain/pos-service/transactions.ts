@@ -1,9 +1,10 @@
 import { z } from 'zod'
 
 import { generateUniqueReference } from '@/services/domain/payments/payment-record'
-import { dataOf, logFailure } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/copies'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
+import { logFailure } from '@/utils/errors'
 
 // The older form of sale records, backend only. The till records its sales through the payments service.
 

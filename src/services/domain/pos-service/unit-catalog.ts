@@ -4,8 +4,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 
 import { keepAcceptedDelete } from './accepted-changes'
-import { generateUUID, logFailure } from '@/services/domain/shared/copies'
-import { messageOf } from '@/utils/errors'
+import { generateUUID } from '@/services/domain/shared/copies'
+import { logFailure, messageOf } from '@/utils/errors'
 import { SYSTEM_UNITS, type SystemUnit } from './system-units'
 import { cacheUnits, createUnit, getUnits, type NewUnit, saveNewUnit, sendNewUnit, toNewUnit } from './units'
 

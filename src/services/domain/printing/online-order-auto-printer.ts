@@ -23,7 +23,7 @@ function toPrintedLine(line: OnlineOrderPrintItem | OnlineOrderLineItem) {
   }
 }
 
-export function toOnlineOrderReceipt(
+function toOnlineOrderReceipt(
   order: OnlineOrder,
   printItems: readonly OnlineOrderPrintItem[],
   context: OnlineOrderPrintContext,

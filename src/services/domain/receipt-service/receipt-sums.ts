@@ -1,5 +1,5 @@
-import { toCents } from '@/services/domain/cart/split-parts'
 import type { CartLine } from '@/types/cart'
+import { toCents } from '@/utils/money'
 
 export interface ReceiptSums {
   subtotal: number

@@ -12,6 +12,7 @@ import type {
   UnifiedSalesReport,
 } from '@/types/report'
 import { yieldToTouches } from '@/utils/in-slices'
+import { toNumeric } from '@/utils/numbers'
 
 import { countSales, noSales } from './counted-sales'
 import { calculateExpensesByCategory, calculateExpenseSummary } from './expense-summary'
@@ -33,7 +34,6 @@ import {
   calculateTeamMemberSales,
   calculateTopCustomers,
 } from './payment-breakdowns'
-import { toNumeric } from './values'
 
 /** What stands before the first load has ended. */
 export const emptyFigures = (filter: ReportFilter): ReportFigures => ({

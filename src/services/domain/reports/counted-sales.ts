@@ -7,9 +7,10 @@ import type {
   SalesTotals,
 } from '@/types/report'
 import { forEachInSlices } from '@/utils/in-slices'
+import { toNumeric } from '@/utils/numbers'
 
 import { findItemOf, netShareOf } from './line-breakdowns'
-import { beforeDiscount, isComplimentary, isSuccessfulPayment, sumOf, toNumeric } from './values'
+import { beforeDiscount, isComplimentary, isSuccessfulPayment, sumOf } from './values'
 
 export const calculateSalesFromPaymentItems = (lines: readonly ReportLine[]): number =>
   sumOf(lines, (line) => line.total_price)
@@ -91,7 +92,9 @@ export async function countSales(sales: readonly ReportSale[], filter: ReportFil
     grossPayments.push(gross)
     itemGross += calculateSalesFromPaymentItems(lines)
     addSale(totals, sale, lines, isFocused)
-    for (const line of lines) fold(folded, line, gross)
+    // The stored amount includes tax that came on top, and that bears none of the cart discount.
+    const goods = { ...gross, amount: calculateSalesFromPaymentItems(sale.lines) }
+    for (const line of lines) fold(folded, line, goods)
   })
   return {
     totals,

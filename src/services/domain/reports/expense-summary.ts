@@ -1,10 +1,11 @@
 import { endOfDay, startOfDay } from 'date-fns'
 
 import type { ExpenseCategoryRow, ExpenseReportSummary, ReportExpense, ReportFilter } from '@/types/report'
+import { toNumeric } from '@/utils/numbers'
 
 import { getExpenseCategoryInfo, normalizeExpenseCategoryId } from '../expense-service/categories'
 import type { ComparisonWindow } from './filter'
-import { groupsOf, largestFirst, sumOf, toNumeric } from './values'
+import { groupsOf, largestFirst, sumOf } from './values'
 
 type Bills = readonly ReportExpense[]
 type Period = Partial<Pick<ReportFilter, 'startDate' | 'endDate'>>

@@ -1,8 +1,9 @@
 import { parseISO } from 'date-fns'
 
 import type { InvoicePayment, ReportFilter, ReportLine } from '@/types/report'
+import { toNumeric } from '@/utils/numbers'
 
-import { sumOf, toNumeric } from './values'
+import { sumOf } from './values'
 
 type Payments = readonly InvoicePayment[]
 

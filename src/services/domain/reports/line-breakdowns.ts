@@ -7,8 +7,9 @@ import type {
   SoldItemRow,
   VariationsById,
 } from '@/types/report'
+import { toNumeric } from '@/utils/numbers'
 
-import { largestFirst, mapGroups, sumOf, toNumeric } from './values'
+import { largestFirst, mapGroups, sumOf } from './values'
 
 // All of these take payments as `beforeDiscount` gives them. Without payments, a line's net share is its total.
 

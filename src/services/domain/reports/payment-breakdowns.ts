@@ -5,10 +5,11 @@ import type {
   ReportTeamMember,
   TeamMemberSalesRow,
 } from '@/types/report'
+import { capitalized, formatTeamMemberName } from '@/utils/names'
+import { toNumeric } from '@/utils/numbers'
 
 import { memberCanAccessLocation } from '../team-owner'
 import {
-  fullName,
   isComplimentary,
   isSuccessfulPayment,
   largestFirst,
@@ -16,7 +17,6 @@ import {
   netOf,
   saysComplimentary,
   sumOf,
-  toNumeric,
 } from './values'
 
 // All of these take payments as `beforeDiscount` gives them.
@@ -45,7 +45,7 @@ export function calculateNetSalesByProvider(payments: readonly ReportPayment[]):
     for (const part of payment.parts) {
       const name = part.network_name?.trim() || part.payment_method?.trim() || 'Unknown'
       const isFree = saysComplimentary(name) || saysComplimentary(payment.api_source)
-      add(name.charAt(0).toUpperCase() + name.slice(1), isFree ? 0 : toNumeric(part.amount))
+      add(capitalized(name), isFree ? 0 : toNumeric(part.amount))
     }
   }
   return Object.fromEntries(totals)
@@ -72,7 +72,7 @@ export function calculateTeamMemberSales(
   const names = new Map(
     teamMembers
       .filter((member) => memberCanAccessLocation(member, locationId))
-      .map((member) => [member.id, fullName(member.preferred_name, member.last_name)]),
+      .map((member) => [member.id, formatTeamMemberName(member)]),
   )
   const rows = mapGroups(
     payments.filter(

@@ -10,10 +10,10 @@ import type {
   ReportTeamMember,
   UnifiedSalesReport,
 } from '@/types/report'
+import { fullName } from '@/utils/names'
 
 import { expenseService } from '../expense-service'
 import { readAll } from '../shared/backend-reads'
-import { fullName } from './values'
 
 // What a report reads besides the sales. A failure is thrown: it must not pass for a shop without any.
 

@@ -1,6 +1,5 @@
 import type { NamesById, ReportRows, ReportScopeOption } from '@/types/report'
-
-import { fullName } from './values'
+import { fullName } from '@/utils/names'
 
 const byLabel = (options: ReportScopeOption[]) => options.sort((a, b) => a.label.localeCompare(b.label))
 

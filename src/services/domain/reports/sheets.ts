@@ -1,7 +1,7 @@
 import type { ReportFigures, ReportSheet, ReportTab } from '@/types/report'
+import { toNumeric } from '@/utils/numbers'
 
 import { captionsOf } from './captions'
-import { toNumeric } from './values'
 
 type Row = ReportSheet['rows'][number]
 

@@ -1,10 +1,5 @@
 import type { ReportPayment } from '@/types/report'
-
-/** What is missing, unreadable or infinite counts 0. */
-export function toNumeric(value: unknown): number {
-  const number = Number(value)
-  return Number.isFinite(number) ? number : 0
-}
+import { toNumeric } from '@/utils/numbers'
 
 export const sumOf = <Row>(rows: readonly Row[], valueOf: (row: Row) => unknown): number =>
   rows.reduce((sum, row) => sum + toNumeric(valueOf(row)), 0)
@@ -31,9 +26,6 @@ export const mapGroups = <Row, Made>(
   keyOf: (row: Row) => string,
   make: (key: string, group: Row[]) => Made,
 ): Made[] => Object.entries(Object.fromEntries(groupsOf(rows, keyOf))).map(([key, group]) => make(key, group))
-
-export const fullName = (first?: string | null, last?: string | null): string =>
-  `${first ?? ''} ${last ?? ''}`.trim()
 
 const RECEIVED = new Set(['paid', 'success', 'completed'])
 

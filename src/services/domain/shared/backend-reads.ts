@@ -1,16 +1,13 @@
-import { getCurrentUserId } from '@/services/platform/database/records'
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import { codeOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
+import { requireOwner } from './owner'
+
 // What the services of departments, discounts, modifiers and taxes share
 
-export async function requireUserId(): Promise<string> {
-  const userId = await getCurrentUserId()
-  if (!userId) throw new Error('User not authenticated')
-  return userId
-}
+export const requireUserId = (): Promise<string> => requireOwner('User not authenticated')
 
 /** `readAllPages` for a read that throws the backend's error. */
 export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row>>[0]): Promise<Row[]> {

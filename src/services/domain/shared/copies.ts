@@ -91,16 +91,6 @@ export function dataOf<Data>({ data, error }: Answer<Data>, failure: string, thr
   throw thrownAs ? new Error(`${thrownAs}: ${error.message}`) : error
 }
 
-/** Lets a failure pass, after a line in the log. */
-export async function logFailure<Result>(words: string, task: () => Promise<Result>): Promise<Result> {
-  try {
-    return await task()
-  } catch (error) {
-    console.error(words, error)
-    throw error
-  }
-}
-
 // Ids
 
 export const generateUUID = randomUUID

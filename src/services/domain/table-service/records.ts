@@ -1,12 +1,13 @@
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 import { preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { cacheRows, findLocationScope, logFailure } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope } from '@/services/domain/shared/copies'
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Floor, Table } from '@/types/table'
+import { logFailure } from '@/utils/errors'
 
 // What floors and tables have in common: read from the backend, else from their copies here; written online only
 

@@ -1,8 +1,6 @@
 import { supabase } from '@/services/platform/supabase'
 import type { TeamMember } from '@/types/team'
-
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => entities[character]!)
+import { escapeHtml } from '@/utils/html'
 
 const usage = 'Use this PIN to clock in/out and sign in to POS features allowed by your role.'
 

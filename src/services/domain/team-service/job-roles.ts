@@ -3,13 +3,13 @@ import type { Database } from '@/types/database'
 import type { JobRole } from '@/types/team'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { logFailure } from '@/services/domain/shared/copies'
 import {
   BUILT_IN_ROLE_TEMPLATES,
   normalizePermissions,
   resolveBuiltInRoleKey,
 } from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { logFailure } from '@/utils/errors'
 import { keepCopies, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']

@@ -2,8 +2,8 @@ import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { ClockSession } from '@/types/team'
+import { logFailure } from '@/utils/errors'
 
-import { logFailure } from '@/services/domain/shared/copies'
 import { getCurrentActiveSession } from './backend-sessions'
 import type { Operator } from './operator'
 

@@ -142,5 +142,5 @@ test('a member with an address is mailed the PIN', async () => {
       'Use this PIN to clock in/out and sign in to POS features allowed by your role.',
     ].join('\n'),
   })
-  expect(mail.html).toContain('Welcome to the team, &lt;b&gt;Ada&lt;/b&gt;!')
+  expect(mail.html).toContain('Welcome to the team, &#60;b&#62;Ada&#60;/b&#62;!')
 })

@@ -2,10 +2,10 @@ import { format } from 'date-fns'
 
 import { supabase } from '@/services/platform/supabase'
 import type { Shift, ShiftLog } from '@/types/team'
+import { logFailure } from '@/utils/errors'
 import { getBusinessDayMoment } from '@/utils/report-day'
 
 import { getCurrentLocationId } from '../location-fallback-service'
-import { logFailure } from '@/services/domain/shared/copies'
 import { findOpenShiftLog } from './session-copies'
 import { hoursWorked } from './hours'
 import type { Operator } from './operator'

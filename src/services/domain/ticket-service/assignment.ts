@@ -1,6 +1,7 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
 import type { TicketTransferRequest, TicketTransferResult } from '@/types/ticket'
+import { distinct } from '@/utils/distinct'
 
 import { changeTicket } from './change'
 import { nextWriteTime } from './copies'
@@ -38,7 +39,7 @@ export const assignTicket = logged(
 /** Never throws: a ticket that could not be handed over is among the failed ones. */
 export async function transferOpenOrders(request: TicketTransferRequest): Promise<TicketTransferResult> {
   const { toMemberId, fromMemberId, assignedBy, notes } = request
-  const ids = toMemberId && toMemberId !== fromMemberId ? [...new Set(request.ticketIds.filter(Boolean))] : []
+  const ids = toMemberId && toMemberId !== fromMemberId ? distinct(request.ticketIds) : []
   const isMoved = await Promise.all(
     ids.map((id) =>
       assignTicket(id, toMemberId, assignedBy, notes, fromMemberId).catch((error) => {
@@ -67,5 +68,3 @@ export const getTicketAssignments = logged('Error fetching ticket assignments:',
   if (error) throw error
   return data
 })
-
-export type TicketAssignment = Awaited<ReturnType<typeof getTicketAssignments>>[number]

@@ -1,4 +1,5 @@
 import type { CartLine } from '@/types/cart'
+import { withoutNoise } from '@/utils/numbers'
 
 import { parseModifiers } from './records'
 
@@ -30,16 +31,13 @@ export const optionsKey = (modifiers: unknown): string =>
 export const lineKey = (line: ComparedLine): string =>
   [line.item_id, line.variation_id, optionsKey(line.modifiers)].join('_')
 
-/** 0.3 less 0.1 is 0.2. */
-const tidy = (quantity: number) => Number(quantity.toFixed(6))
-
 function sumByKeyAndNote<Line extends ComparedLine>(lines: readonly Line[]) {
   const sums = new Map<string, { line: Line; key: string; quantity: number }>()
   for (const line of lines) {
     const key = lineKey(line)
     const id = `${key}|${line.note ?? ''}`
     const sum = sums.get(id) ?? { line, key, quantity: 0 }
-    sums.set(id, { ...sum, quantity: tidy(sum.quantity + (line.quantity ?? 0)) })
+    sums.set(id, { ...sum, quantity: withoutNoise(sum.quantity + (line.quantity ?? 0)) })
   }
   return sums
 }
@@ -57,7 +55,7 @@ export function listAddedQuantities<Line extends ComparedLine>(
   function cancelOut(now: { quantity: number }, earlier?: { quantity: number }) {
     if (!earlier) return
     const common = Math.min(now.quantity, earlier.quantity)
-    for (const sum of [now, earlier]) sum.quantity = tidy(sum.quantity - common)
+    for (const sum of [now, earlier]) sum.quantity = withoutNoise(sum.quantity - common)
   }
   for (const [id, now] of after) cancelOut(now, before.get(id))
   for (const now of after.values()) {

@@ -2,6 +2,7 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineRow, TicketListFilter, TicketRecord } from '@/types/ticket'
+import { distinct } from '@/utils/distinct'
 
 import { statusesOf } from './records'
 
@@ -68,8 +69,6 @@ export function buildWhere(filter: LocalFilter, searched = ['ticket_name', 'note
 }
 
 // Names
-
-const distinct = (ids: readonly (string | null | undefined)[]) => [...new Set(ids.filter(Boolean))]
 
 export async function readMemberNames(tx: SqliteConnection, ids: readonly (string | null | undefined)[]) {
   const members = await tx.all<{ id: string; preferred_name: string | null; last_name: string | null }>(

@@ -11,6 +11,7 @@ import type {
   SplitTicketResult,
   TicketBundle,
 } from '@/types/ticket'
+import { distinct } from '@/utils/distinct'
 
 import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './copies'
 import { cacheBundles, noteAccepted } from './read-cache'
@@ -32,7 +33,7 @@ const queueOp = (
       id: randomUUID(),
       op_type,
       payload: JSON.stringify(payload),
-      ticket_ids: JSON.stringify([...new Set(ids.filter(Boolean))]),
+      ticket_ids: JSON.stringify(distinct(ids)),
       created_at: now,
       updated_at: now,
     },

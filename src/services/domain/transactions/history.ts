@@ -3,8 +3,8 @@ import {
   changeOnBackend,
   changeOnDevice,
   type PaymentChange,
-  requireOwner,
 } from '@/services/domain/payments/stored-payments'
+import { requireOwner } from '@/services/domain/shared/owner'
 import type { TransactionRecord, TransactionScope } from '@/types/transaction'
 
 import { fetchTransactions, findBackendSale, type TransactionPage } from './backend-sales'

@@ -1,9 +1,9 @@
-import { fullName } from '@/services/domain/reports/values'
 import { amongIds } from '@/services/domain/shared/scope'
 import { teamService } from '@/services/domain/team-service'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { TeamMemberSummary } from '@/types/transaction'
+import { distinct } from '@/utils/distinct'
 
 // Who took a payment. No look-up here fails: what cannot be read is nobody.
 
@@ -13,8 +13,6 @@ interface Attributed {
   team_member_id?: string | null
   shift_log_id?: string | null
 }
-
-const distinct = (ids: (string | null | undefined)[]) => [...new Set(ids.filter((id): id is string => !!id))]
 
 async function listShiftLogs(ids: string[], isOnline: boolean) {
   if (ids.length === 0) return []
@@ -99,6 +97,3 @@ export async function enrichPaymentsWithTeamMembers<Payment extends Attributed>(
     teamMember: members.find(({ id }) => id === ids[index]) ?? null,
   }))
 }
-
-export const formatTeamMemberName = (member?: TeamMemberSummary | null): string =>
-  fullName(member?.preferred_name, member?.last_name)

@@ -4,11 +4,12 @@ import { receiptDate } from '@/services/domain/receipt-service/html-rows'
 import { addressOf, createReceiptDataFromPayment } from '@/services/domain/receipt-service/receipt-data'
 import { generateEnhancedReceiptHTML } from '@/services/domain/receipt-service/receipt-layouts'
 import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
-import { fullName, isSuccessfulPayment } from '@/services/domain/reports/values'
+import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { mayBeOnline } from '@/services/platform/online'
 import type { TransactionRecord } from '@/types/transaction'
 import { escapeHtml } from '@/utils/html'
+import { fullName } from '@/utils/names'
 
 import { fetchTeamMemberSummary } from './payment-team-member'
 

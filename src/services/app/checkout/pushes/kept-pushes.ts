@@ -1,4 +1,3 @@
-import { toCents } from '@/services/domain/cart/split-parts'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import type { PaymentAttributionOverride } from '@/services/domain/payments/attribution'
 import type { SaleOrigin } from '@/services/domain/payments/make-sale'
@@ -7,6 +6,7 @@ import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
+import { toCents } from '@/utils/money'
 
 // A customer may pay long after the cashier has stopped waiting. So every push is kept on this device, with its whole
 // sale, from before it leaves until it is known how it ended.

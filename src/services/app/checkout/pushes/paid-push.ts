@@ -1,5 +1,4 @@
 import type { CartStore } from '@/services/domain/cart/cart-store'
-import { toCents } from '@/services/domain/cart/split-parts'
 import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { showAlert } from '@/services/platform/device/alert'
@@ -7,6 +6,7 @@ import { appEvents } from '@/services/platform/events'
 import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { maskPhone } from '@/utils/mask-phone'
+import { toCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { returnTicketUnlessPaid, ticketOfPayment } from '../paid-ticket'

@@ -1,9 +1,10 @@
+import { requireOwner } from '@/services/domain/shared/owner'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 
 import { toResponseCode } from '../payment-record'
-import { changeOnBackend, type PaymentRow, requireOwner } from '../stored-payments'
+import { changeOnBackend, type PaymentRow } from '../stored-payments'
 import { matchStockToResult } from './failed-sale-stock'
 import { type CallbackResult, isKenyanGatewayConfigured, mobileMoneyGatewayService } from './gateway-service'
 

@@ -1,8 +1,7 @@
 import { format } from 'date-fns'
 
-import { toCents } from '@/services/domain/cart/split-parts'
 import { useAppStore } from '@/store/useAppStore'
-import { DEFAULT_CURRENCY_SYMBOL, plainMoney } from '@/utils/money'
+import { DEFAULT_CURRENCY_SYMBOL, plainMoney, toCents } from '@/utils/money'
 
 import { printable } from '../printable-text'
 

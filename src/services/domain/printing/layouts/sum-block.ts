@@ -1,4 +1,4 @@
-import { toCents } from '@/services/domain/cart/split-parts'
+import { toCents } from '@/utils/money'
 
 import { type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
 import { formatPrice, padLine } from './formats'

@@ -1,8 +1,7 @@
 import { ESCPOSCommands } from '@/services/domain/printing/escpos-commands'
 import { printable } from '@/services/domain/printing/printable-text'
 import { numberFormat } from '@/utils/number-format'
-
-import { toNumeric } from '../values'
+import { toNumeric } from '@/utils/numbers'
 
 const WIDTH = 42
 const SHORTEST_LABEL = 8
