@@ -89,6 +89,8 @@ export interface CartLine {
   is_active?: boolean
   /** The open ticket that it is sold on: the sale of this line completes it. */
   ticketId?: string
+  /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
+  entryId?: string
 }
 
 export type CartCustomer = Database['public']['Tables']['customers']['Row']

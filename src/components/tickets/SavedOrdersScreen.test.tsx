@@ -68,6 +68,15 @@ test('a completed order shows what its record holds, and no invented tax or paym
   expect(screen.queryAllByText(/^(Cash|Tax|Recall Order)$/).length).toBe(0)
 })
 
+test('an open order shows the additive tax that a merge or split left out of its total', async () => {
+  const levy = { name: 'Levy', rate: 10, collection_method: 'additive', apply_to_all: true }
+  await shop.add('pos_taxes', { ...levy, location_id: shop.locationId })
+  await addOrder({ status: 'active' })
+  await renderScreen(<SavedOrdersScreen />)
+  await press('Active', 'tab')
+  await screen.findByRole('button', { name: /^Receipt #\w{4}, \D*330/ })
+})
+
 test('offline the list does not look empty', async () => {
   await renderScreen(<SavedOrdersScreen />)
   await screen.findByText('There are no completed orders')

@@ -249,6 +249,32 @@ describe('paying', () => {
     expect(notes).toBe(`No rush\nCompleted with payment ID: ${(await shop.read('payments'))[0].id}`)
   })
 
+  test.each([
+    { ticket: 'unchanged here', change: async () => undefined },
+    { ticket: 'with unsent changes', change: () => updateTicket(cart, table) },
+  ])('leaves on a ticket $ticket the total that was paid', async ({ change }) => {
+    const id = await saveAndRecall()
+    const { items } = sale()
+    goOffline()
+    await change()
+    await pay({ amount: '2360' }, items)
+    await reconnect()
+    expect(await completed(id)).toMatchObject({ total_amount: 2360 })
+  })
+
+  test('an earlier split to its end leaves alone a ticket to which the same item was added', async () => {
+    const { items } = sale()
+    useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: items })
+    await pay({ pending: 'split' })
+    sale().clearCart()
+    sale().addItem(burger)
+    const id = await saveAndRecall()
+    sale().addItem(burger)
+    await pay({ pending: 'split' }, items)
+    expect(await openIds()).toEqual([id])
+    expect(sale().items).toHaveLength(2)
+  })
+
   test('closes the ticket that a save has made though its answer was lost', async () => {
     loseNextAnswer()
     await saveAsTicket(cart, table)

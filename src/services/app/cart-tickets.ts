@@ -1,3 +1,4 @@
+import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
@@ -65,7 +66,7 @@ function isPartPaid({ items, currentTicketId }: POSCart): boolean {
   const { results, ctx } = useSplitPaymentStore.getState()
   const paidFor = results.length > 0 ? (ctx?.cartItems ?? []) : []
   if (currentTicketId) return findTicketIdOf(paidFor) === currentTicketId
-  return items.some(({ id }) => paidFor.some((line) => line.id === id))
+  return shareALine(items, paidFor)
 }
 
 function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: string) {

@@ -142,3 +142,18 @@ test('a round that another register has added is not left out of the charge unno
   await press(/^Charge .*600/)
   await screen.findByText('Split amount')
 })
+
+test('nor is a line charged that another register has moved to another ticket', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', round)
+  const moved = await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  await shop.client.from('saved_order_items').delete().eq('id', moved).throwOnError()
+
+  await press(/^Charge/)
+  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
+  await screen.findByText('Bar 2 (1)')
+})

@@ -99,6 +99,19 @@ describe('completing', () => {
     expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
   })
 
+  test('nor one whose total changes while the payment sheet is open', async () => {
+    const { changeElsewhere } = await openWindow()
+    await press('Complete Ticket')
+    await screen.findByRole('button', { name: 'Cash' })
+    // Round after round: the sheet compares with what it saw first, once its feed was live.
+    let total_amount = 10_000
+    await waitFor(async () => {
+      await changeElsewhere({ total_amount: (total_amount += 500) })
+      screen.getByText('Ticket changed')
+    })
+    expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
+  })
+
   test('a split that has taken money is warned of that, and can still be finished', async () => {
     const { cart, changeElsewhere } = await openWindow()
     await press('Complete Ticket')

@@ -1,3 +1,4 @@
+import { shareALine } from '@/services/domain/cart/cart-line'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf, returnTicketToOpenList } from '@/services/domain/cart/ticket-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -12,8 +13,7 @@ export function ticketOfPayment(
   { cartItems, ticketId: named, ticketCode, ticketName }: TicketIdentity & { cartItems: CartLine[] },
   cart: POSCart,
 ): TicketIdentity {
-  const isOfCart =
-    cartItems.length === 0 || cartItems.some(({ id }) => cart.items.some((line) => line.id === id))
+  const isOfCart = cartItems.length === 0 || shareALine(cartItems, cart.items)
   const ticketId = named || findTicketIdOf(cartItems) || (isOfCart && cart.currentTicketId) || undefined
   const held = ticketId === cart.currentTicketId ? cart : null
   return {

@@ -1,3 +1,4 @@
+import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { forgetPaymentContexts } from '@/services/domain/cart/kept-payment-context'
 import type { SaleDetails } from '@/services/domain/payments/make-sale'
@@ -29,7 +30,7 @@ export type Recorder = (details: SaleDetails) => Promise<RecordedPayment>
 export async function recordAtOnce(sale: PaymentContext, cart: CartStore, record: Recorder) {
   const { amount = 0, cartItems = [], source, customerId, discount: discountAmount, discountId } = sale
   const sold = cart.getState().items
-  const isOfCart = source === 'library' || cartItems.some(({ id }) => sold.some((line) => line.id === id))
+  const isOfCart = source === 'library' || shareALine(cartItems, sold)
   const saleId = findSaleId(cartItems, cart)
   const ticket = ticketOfPayment({ cartItems }, cart.getState())
 

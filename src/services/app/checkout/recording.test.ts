@@ -47,19 +47,19 @@ const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
 interface Opening extends PaymentSuccessParams {
   quantity?: number
-  /** Of the line. */
-  id?: string
+  /** What the paid line has of the tea in the cart. */
+  takes?: (inCart: CartLine) => Partial<CartLine>
   again?: KeptHandOver
 }
 
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, id, again, ...given }: Opening = {}) {
+function open({ quantity = 2, takes, again, ...given }: Opening = {}) {
   const cart = createCart()
   cart.getState().addItem(tea)
   const params = {
     ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
     ...given,
-    cartItems: JSON.stringify([{ ...sodas(soda, quantity), id }]),
+    cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes?.(cart.getState().items[0]!) }]),
   }
   const handOver = again ?? findHandOver(keepHandOver(params))!
   const recording = createRecording(handOver, { cart, router: { dismissTo: leave }, alert: queueAlert })
@@ -210,12 +210,17 @@ describe('a split', () => {
   })
 
   test.each([
-    { goods: 'its own goods', id: tea.variations![0]!.id, left: 0 },
-    { goods: "the next customer's", id: 'soda', left: 1 },
-  ])('ends with $goods in the cart: $left left', async ({ id, left }) => {
+    { goods: 'its own goods', takes: ({ id, entryId }: CartLine) => ({ id, entryId }), left: 0 },
+    { goods: "the next customer's", takes: () => ({ id: 'soda' }), left: 1 },
+    {
+      goods: 'the same item rung up anew',
+      takes: ({ id }: CartLine) => ({ id, entryId: 'earlier' }),
+      left: 1,
+    },
+  ])('ends with $goods in the cart: $left left', async ({ takes, left }) => {
     split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
-    await open({ ...part, id }).isAt('part paid')
-    const last = open({ ...part, id })
+    await open({ ...part, takes }).isAt('part paid')
+    const last = open({ ...part, takes })
     await last.sent()
     expect(last.cart().items).toHaveLength(left)
   })

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla'
 
+import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
-import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
 
 import { forgetHandOver, keepOutcome, type KeptHandOver } from './kept-hand-over'
@@ -43,9 +43,9 @@ export function createRecording(
   }
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const sold = cart.getState().items
-  const isOfCart = (paid: CartLine) => sold.some((line) => line.id === paid.id)
   // The cart may be the next customer's: when an earlier sale is shown again, or its split is paid to its end.
-  const isCartPaid = !outcome && (pending !== 'split' || cartItems.length === 0 || cartItems.some(isOfCart))
+  const isCartPaid =
+    !outcome && (pending !== 'split' || cartItems.length === 0 || shareALine(cartItems, sold))
   const saleId = findSaleId(cartItems, cart)
   const splitId = pending === 'split' ? useSplitPaymentStore.getState().checkoutSessionId : null
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })

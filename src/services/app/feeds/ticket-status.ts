@@ -1,8 +1,13 @@
 import { ticketService } from '@/services/domain/ticket-service'
 import { followChanges } from '@/services/platform/change-feed'
 
-/** Tells the status of one ticket as soon as it may have changed. Gives the function that ends this. */
-export const followTicketStatus = (id: string, onStatus: (status: string) => void) =>
+export interface TicketState {
+  status: string
+  total: number
+}
+
+/** Tells the status and total of one ticket as soon as they may have changed. Gives the function that ends this. */
+export const followTicketStatus = (id: string, onState: (state: TicketState) => void) =>
   followChanges({
     name: `pos-ticket-status-${id}`,
     tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `id=eq.${id}` }],
@@ -10,6 +15,7 @@ export const followTicketStatus = (id: string, onStatus: (status: string) => voi
     async onBurst({ changes }) {
       // Without a change, the feed has only just become live.
       const ticket = changes.at(-1)?.new ?? (await ticketService.findLatestTicket(id))
-      if (ticket && 'status' in ticket) onStatus(String(ticket.status))
+      if (ticket && 'status' in ticket && 'total_amount' in ticket)
+        onState({ status: String(ticket.status), total: Number(ticket.total_amount) })
     },
   })

@@ -1,3 +1,4 @@
+import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
 
@@ -81,6 +82,10 @@ export const findLineFor = (
       optionsOf(line.modifiers) === optionsOf(modifiers),
   )
 
+/** Whether both are of one sale. The next customer's line of the same item is another line. */
+export const shareALine = (lines: readonly CartLine[], others: readonly CartLine[]): boolean =>
+  lines.some(({ id, entryId }) => others.some((other) => other.id === id && other.entryId === entryId))
+
 /** A line keeps its id when its options change, so that the id of other options may be taken. */
 function freeIdFor(lines: CartLine[], variationId: string, modifiers?: CartLineModifier[]): string {
   const id = idOf(variationId, modifiers)
@@ -107,6 +112,7 @@ export function newLine(
   const department_name = departments.find(({ id }) => id === department_id)?.name
   const line: CartLine = {
     id: freeIdFor(lines, variation_id, modifiers),
+    entryId: randomUUID(),
     item_id: item.id,
     variation_id,
     name: item.name,

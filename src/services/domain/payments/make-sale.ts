@@ -129,7 +129,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   }
   const items = soldItemsOf(sale)
   const ticketId = ticketIdOf(sale)
-  const ticket = ticketId ? { ticketId, completedBy: operatorId() } : undefined
+  const ticket = ticketId ? { ticketId, completedBy: operatorId(), amount: sale.amount } : undefined
   try {
     return await storeOfflinePayment(row, items, { isMoneyTaken, ticket })
   } catch (error) {

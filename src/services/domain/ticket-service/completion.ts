@@ -12,6 +12,8 @@ export interface PaidTicket {
   paymentId: string | number
   /** Null when nobody is clocked in. */
   completedBy: string | null
+  /** What was paid. It becomes the ticket's total, which a merge or split has left without its additive taxes. */
+  amount?: number
 }
 
 /** A payment that the backend has yet to hear of, of a ticket that is otherwise unchanged here. */
@@ -21,6 +23,8 @@ export interface PendingTicketCompletion {
   completed_by: string | null
   completed_at: string
   notes: string
+  /** Null leaves the ticket's own. */
+  total_amount: number | null
 }
 
 const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment ID: ${paymentId}`
@@ -31,13 +35,14 @@ const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment I
  */
 export async function keepTicketCompletion(
   tx: SqliteConnection,
-  { ticketId: id, paymentId, completedBy }: PaidTicket,
+  { ticketId: id, paymentId, completedBy, amount }: PaidTicket,
 ): Promise<void> {
   const ticket = (await findKnownBundle(tx, id))?.ticket
   if (((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed') return
   const now = nextWriteTime()
   const notes = [ticket?.notes, noteOf(paymentId)].filter(Boolean).join('\n')
-  const completion = { completed_by: completedBy, completed_at: now, notes }
+  const total = amount !== undefined && { total_amount: amount }
+  const completion = { completed_by: completedBy, completed_at: now, notes, ...total }
   const changes = { ...completion, status: 'completed', updated_at: now }
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
   // No copy is made for it: the cached lines may be old, and would replace the backend's.

@@ -90,7 +90,8 @@ async function writeTickets(tx: SqliteConnection, tickets: readonly Fetched[], t
   // The backend calls a ticket open until it has heard that it was paid here.
   await tx.run(
     `UPDATE cached_saved_orders
-     SET status = 'completed', completed_by = paid.completed_by, completed_at = paid.completed_at, notes = paid.notes
+     SET status = 'completed', completed_by = paid.completed_by, completed_at = paid.completed_at, notes = paid.notes,
+       total_amount = COALESCE(paid.total_amount, cached_saved_orders.total_amount)
      FROM pending_ticket_completions paid WHERE paid.id = cached_saved_orders.id AND status <> 'completed'`,
   )
 }

@@ -57,10 +57,11 @@ async function syncPendingTicketActionEvents(): Promise<void> {
 const syncPendingCompletions = async (): Promise<number> =>
   pushInOrder(
     await listPendingCompletions(),
-    async ({ id, ...completion }) => {
+    async ({ id, total_amount, ...completion }) => {
+      const total = total_amount !== null && { total_amount }
       const { error } = await supabase
         .from('saved_orders')
-        .update({ ...completion, status: 'completed', updated_at: completion.completed_at })
+        .update({ ...completion, ...total, status: 'completed', updated_at: completion.completed_at })
         .eq('id', id)
         .neq('status', 'completed')
       if (error) throw error

@@ -1,10 +1,10 @@
+import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine } from '@/types/cart'
 
-// Lines cannot tell one customer from the next: their ids are the same in every sale of an item, and their objects
-// change whenever the taxes are loaded. So a cart's sale has an id that lasts until the cart is emptied or replaced.
+// Lines come and go while a sale lasts. So a cart's sale has an id that lasts until the cart is emptied or replaced.
 const saleIds = new WeakMap<CartStore, string>()
 
 function saleIdOfCart(cart: CartStore): string {
@@ -19,6 +19,6 @@ function saleIdOfCart(cart: CartStore): string {
 
 /** Of the sale that these lines are: a ticket, or what the cart holds now. Null when they are neither. */
 export function findSaleId(lines: CartLine[], cart: CartStore): string | null {
-  const isInCart = cart.getState().items.some(({ id }) => lines.some((line) => line.id === id))
+  const isInCart = shareALine(lines, cart.getState().items)
   return findTicketIdOf(lines) ?? (isInCart ? saleIdOfCart(cart) : null)
 }

@@ -125,7 +125,9 @@ export const ticketTables: Table[] = [
       completed_by: 'TEXT',
       completed_at: 'TEXT NOT NULL',
       notes: 'TEXT NOT NULL',
+      total_amount: 'NUMERIC',
     },
+    later: ['total_amount'],
   },
 ]
 
