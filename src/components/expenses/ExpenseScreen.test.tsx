@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 
+import { notifyManager } from '@tanstack/react-query'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { loseAnswers } from '@test/lost-answers'
@@ -27,7 +28,20 @@ async function shopWithBill(bill = {}) {
   return { ...shop, id: await shop.add('pos_expenses', row) }
 }
 
-const readAgain = () => act(() => queryClient.invalidateQueries({ queryKey: expenseKeys.all }))
+/** The cache tells the screen a turn after it has the answer. Until then the actions that pay still rest. */
+const readAgain = () =>
+  act(async () => {
+    await queryClient.invalidateQueries({ queryKey: expenseKeys.all })
+    await new Promise<void>((told) => notifyManager.schedule(told))
+  })
+
+/** The button is dimmed while the bill is read again, and the screen hears of the end a moment after the cache. */
+async function markAsPaid() {
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name: 'Mark as paid' })).not.toHaveStyle({ opacity: 0.5 }),
+  )
+  await press('Mark as paid')
+}
 
 async function chooseVendorAndKinds() {
   await press('Vendor, Vendor')
@@ -68,7 +82,7 @@ test('a bill with an attachment is paid in two steps', async () => {
   await fill('Payment amount', '100')
   await press('Record payment')
   await screen.findByText('33% paid')
-  await press('Mark as paid')
+  await markAsPaid()
   expect((await answerAlert('Mark as Paid')).message).toMatch(/200\.00$/)
   await screen.findByText('✓ Fully Paid')
   expect(await shop.read('pos_expense_payments')).toHaveLength(2)
@@ -100,7 +114,7 @@ test('a second "Mark as paid" rests until the bill is read again, which the deta
   await press(/^Gas Works/)
   await readAgain()
   const allowReads = refuseReads('pos_expenses')
-  await press('Mark as paid')
+  await markAsPaid()
   await answerAlert('Mark as Paid')
   await screen.findByText(/^Could not refresh this bill/)
   await press('Mark as paid')
@@ -117,7 +131,7 @@ test('"Mark as paid" whose first answer is lost pays once', async () => {
   await renderScreen(<ExpenseScreen />)
   await press(/^Gas Works/)
   loseAnswers('POST', 'pos_expense_payments', 1)
-  await press('Mark as paid')
+  await markAsPaid()
   await answerAlert('Mark as Paid')
   await screen.findByText('Payment recorded')
   expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300 }])
@@ -132,7 +146,7 @@ test('a new bill whose answer is lost is listed, and saved again it stays one bi
   await fill('Bill amount', '300')
   loseAnswers('POST', 'pos_expenses', 1)
   await press('Create bill')
-  await screen.findByRole('button', { name: /^Gas Works, Due/ })
+  await screen.findByRole('button', { name: /^Gas Works, Due .*300\.00, Outstanding$/ })
 
   const [{ id }] = await shop.read('pos_expenses')
   await shop.add('pos_expense_payments', { expense_id: id, amount: 100 })

@@ -3,7 +3,8 @@ import { act, fireEvent, renderHook, screen, waitFor, within } from '@testing-li
 import { router, Stack, type Href } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
-import { Dimensions, Text } from 'react-native'
+import { Dimensions, StyleSheet, Text } from 'react-native'
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { Provider } from 'react-redux'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
@@ -29,7 +30,7 @@ import { useIdleLock } from './useClock'
 
 const transition = { loadingScreenActive: false, clockModalPending: false } as StartupTransition
 
-function openRegister({ url = '/', cover = false } = {}) {
+function openRegister({ url = '/', cover = false, bottom = 0 } = {}) {
   const Around = ({ children }: { children: ReactNode }) => (
     <Provider store={store}>
       <AuthContext value={{ user: null, session: null } as AuthContextValue}>
@@ -55,7 +56,11 @@ function openRegister({ url = '/', cover = false } = {}) {
   return renderRouter(
     {
       ...screens,
-      '(auth)/(tabs)/_layout': TabLayout,
+      '(auth)/(tabs)/_layout': () => (
+        <SafeAreaInsetsContext value={{ top: 0, left: 0, right: 0, bottom }}>
+          <TabLayout />
+        </SafeAreaInsetsContext>
+      ),
       '(auth)/_layout': () => <Stack />,
       '(auth)/invoice': () => <Text>Screen over the tabs</Text>,
     },
@@ -94,6 +99,19 @@ beforeEach(() => {
   useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })
   usePosRuntimePolicyStore.setState(usePosRuntimePolicyStore.getInitialState())
   setWidth(390)
+})
+
+test.each([
+  { why: 'beside a rail', width: 1180, room: 48 },
+  { why: 'above a bar, which does so itself', width: 390, room: 0 },
+])("a tab keeps clear of the system's buttons: $why", ({ width, room }) => {
+  setWidth(width)
+  openRegister({ bottom: 48 })
+  let below = 0
+  for (let view = screen.getByText('Screen index').parent; view; view = view.parent) {
+    if (typeof view.type === 'string') below += StyleSheet.flatten(view.props.style)?.paddingBottom ?? 0
+  }
+  expect(below).toBe(room)
 })
 
 const PHONE = ['Checkout', 'Trans.', 'Items', 'More']

@@ -22,7 +22,9 @@ import { useClockPad, useIdleLock, usePendingClockCount } from './useClock'
 /** The frame in which every operator works, with the PIN pad in front of it. */
 export function TabLayout() {
   const palette = usePalette()
-  const { tabBarPosition } = usePosLayout()
+  const { tabBarPosition, insets } = usePosLayout()
+  // A bar at the bottom keeps the tabs clear of the system's buttons; a rail does not.
+  const sceneStyle = { paddingBottom: tabBarPosition === 'bottom' ? 0 : insets.bottom }
   const pad = useClockPad()
   const pendingClockCount = usePendingClockCount()
   useIdleLock()
@@ -40,7 +42,7 @@ export function TabLayout() {
       <SafeAreaProvider>
         <Tabs
           backBehavior="history"
-          screenOptions={{ headerShown: false, tabBarPosition }}
+          screenOptions={{ headerShown: false, tabBarPosition, sceneStyle }}
           screenLayout={guardScreen}
           tabBar={(bar) => <TabBar {...bar} clockButton={clockButton} />}
         />

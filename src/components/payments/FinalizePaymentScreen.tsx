@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { Button } from '@/components/ui/Button'
 import { PressField } from '@/components/ui/form/Field'
 import { TextField } from '@/components/ui/form/TextField'
@@ -46,31 +47,33 @@ function FinalizePayment({ sale, paymentType = 'Other Payment Types', selectedNe
 
   if (isBusy) return <TenderStatus tendered={sale.amount} />
   return (
-    <Screen title={`${formatMoney(sale.amount)} ${paymentType}`} onBack={handleBack}>
-      <Page>
-        <Notice tone="warning" text={TRACKING_ONLY} />
-        {needsNetwork && (
-          <PressField
-            label="Select Network"
-            placeholder="Choose network provider"
-            text={network}
-            onPress={() => setChoosingNetwork(true)}
+    <AboveKeyboard>
+      <Screen title={`${formatMoney(sale.amount)} ${paymentType}`} onBack={handleBack}>
+        <Page>
+          <Notice tone="warning" text={TRACKING_ONLY} />
+          {needsNetwork && (
+            <PressField
+              label="Select Network"
+              placeholder="Choose network provider"
+              text={network}
+              onPress={() => setChoosingNetwork(true)}
+            />
+          )}
+          <TextField multiline placeholder="Optional Note" value={note} onChangeText={setNote} />
+          <Button label="Record Payment" onPress={handleRecordPayment} />
+          <Label kind="caption" tone="muted" center>
+            Record miscellaneous forms of payment.
+          </Label>
+        </Page>
+        {isChoosingNetwork && (
+          <NetworkSelectionModal
+            visible
+            selectedNetworkId={findNetworkId(network)}
+            onSelectNetwork={({ name }) => setNetwork(name)}
+            onClose={() => setChoosingNetwork(false)}
           />
         )}
-        <TextField multiline placeholder="Optional Note" value={note} onChangeText={setNote} />
-        <Button label="Record Payment" onPress={handleRecordPayment} />
-        <Label kind="caption" tone="muted" center>
-          Record miscellaneous forms of payment.
-        </Label>
-      </Page>
-      {isChoosingNetwork && (
-        <NetworkSelectionModal
-          visible
-          selectedNetworkId={findNetworkId(network)}
-          onSelectNetwork={({ name }) => setNetwork(name)}
-          onClose={() => setChoosingNetwork(false)}
-        />
-      )}
-    </Screen>
+      </Screen>
+    </AboveKeyboard>
   )
 }

@@ -1,6 +1,7 @@
 import { router } from 'expo-router'
 import { useState } from 'react'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/form/TextField'
 import { Label } from '@/components/ui/Label'
@@ -51,34 +52,36 @@ function MobilePayment({ sale }: PaymentRouteProps) {
     )
   }
   return (
-    <Screen title="Mobile Payment" onBack={handleBack}>
-      <Page>
-        <Label kind="display" center figure>
-          {formatMoney(amount)}
-        </Label>
-        <TextField
-          label="Mobile Number"
-          placeholder="0740000000"
-          keyboardType="numeric"
-          editable={!isProcessing}
-          value={number}
-          onChangeText={setNumber}
-        />
-        {number.length >= 3 && (
-          <Label>{`Provider: ${getMobilePaymentProvider(number)?.name ?? 'Unknown'}`}</Label>
-        )}
-        <Label kind="caption" tone="muted" center>
-          Powered by Darivo
-        </Label>
-      </Page>
-      <Footer>
-        <Button
-          label={isProcessing ? 'Processing...' : 'Pay Now'}
-          disabled={isProcessing || (number.length < NUMBER_LENGTH && 'Please enter a valid mobile number')}
-          // Not awaited: the button is to say "Processing...", not to spin.
-          onPress={() => void handleMobilePayment(number)}
-        />
-      </Footer>
-    </Screen>
+    <AboveKeyboard>
+      <Screen title="Mobile Payment" onBack={handleBack}>
+        <Page>
+          <Label kind="display" center figure>
+            {formatMoney(amount)}
+          </Label>
+          <TextField
+            label="Mobile Number"
+            placeholder="0740000000"
+            keyboardType="numeric"
+            editable={!isProcessing}
+            value={number}
+            onChangeText={setNumber}
+          />
+          {number.length >= 3 && (
+            <Label>{`Provider: ${getMobilePaymentProvider(number)?.name ?? 'Unknown'}`}</Label>
+          )}
+          <Label kind="caption" tone="muted" center>
+            Powered by Darivo
+          </Label>
+        </Page>
+        <Footer>
+          <Button
+            label={isProcessing ? 'Processing...' : 'Pay Now'}
+            disabled={isProcessing || (number.length < NUMBER_LENGTH && 'Please enter a valid mobile number')}
+            // Not awaited: the button is to say "Processing...", not to spin.
+            onPress={() => void handleMobilePayment(number)}
+          />
+        </Footer>
+      </Screen>
+    </AboveKeyboard>
   )
 }

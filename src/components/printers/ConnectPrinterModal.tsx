@@ -1,7 +1,7 @@
 import { useNavigation } from 'expo-router'
 import { useState } from 'react'
-import { KeyboardAvoidingView, StyleSheet } from 'react-native'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { useBackAction } from '@/hooks/useBackAction'
@@ -56,10 +56,6 @@ function ConnectPrinter({ isLayer, onClose, onPrinterConnected }: Exits & { isLa
       {view}
     </ModalLayer>
   ) : (
-    <KeyboardAvoidingView behavior="padding" style={styles.fill}>
-      {view}
-    </KeyboardAvoidingView>
+    <AboveKeyboard>{view}</AboveKeyboard>
   )
 }
-
-const styles = StyleSheet.create({ fill: { flex: 1 } })

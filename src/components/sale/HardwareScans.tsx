@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { StyleSheet, TextInput } from 'react-native'
 
 import { useIsTopmost } from '@/components/ui/layers'
@@ -15,11 +15,18 @@ const FOCUS_CHECK_MS = 200
  * field only, and Enter to whatever button has the focus: so an unseen field holds it.
  */
 export function HardwareScans(props: HardwareScansProps) {
-  return useIsTopmost() ? <UnseenField {...props} /> : null
+  const [edition, setEdition] = useState(0)
+  const renew = () => setEdition((last) => last + 1)
+  return useIsTopmost() ? <UnseenField key={edition} {...props} renew={renew} /> : null
 }
 
-function UnseenField({ onScan }: HardwareScansProps) {
+/**
+ * Android ignores an order to empty a field that was given before the field's last key was drawn, and a scanner's
+ * Enter comes in the same frame as that key. So the field keeps its text, and a code is what was added to it.
+ */
+function UnseenField({ onScan, renew }: HardwareScansProps & { renew: () => void }) {
   const field = useRef<TextInput>(null)
+  const heard = useRef('')
   useEffect(() => {
     const timer = setInterval(
       () => TextInput.State.currentlyFocusedInput() || field.current?.focus(),
@@ -41,9 +48,13 @@ function UnseenField({ onScan }: HardwareScansProps) {
       importantForAccessibility="no"
       style={styles.unseen}
       testID="hardware-scans"
-      onSubmitEditing={({ nativeEvent }) => {
-        field.current?.clear()
-        onScan(nativeEvent.text.trim())
+      onBlur={renew}
+      // Somebody at a keyboard has erased a part, or moved the caret.
+      onChangeText={(text) => text.startsWith(heard.current) || renew()}
+      onSubmitEditing={({ nativeEvent: { text } }) => {
+        const code = text.startsWith(heard.current) ? text.slice(heard.current.length).trim() : ''
+        heard.current = text
+        if (code) onScan(code)
       }}
     />
   )

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { StyleSheet } from 'react-native'
 
+import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { TextField } from '@/components/ui/form/TextField'
@@ -52,32 +53,34 @@ export function EmailReportsScreen() {
   })
 
   return (
-    <Screen title="Email Reports" onBack={handleBack}>
-      <Page>
-        <EmptyState
-          iconName="mail-outline"
-          title="Email Reports"
-          subtitle="Send daily sales reports to your email."
-          style={styles.introduction}
-        />
-        <TextField
-          label="Email Address"
-          placeholder="Enter your email address"
-          keyboardType="email-address"
-          autoCapitalize="none"
-          autoCorrect={false}
-          autoComplete="email"
-          value={address}
-          error={address && !isValid ? 'Please enter a valid email address' : undefined}
-          onChangeText={(typed) => {
-            setAddress(typed)
-            clearError()
-          }}
-        />
-        <Button {...sending('Send Test Email', testing.press)} />
-        <Button {...sending('Send Daily Report', reporting.press)} bgColor="#10B981" />
-      </Page>
-    </Screen>
+    <AboveKeyboard>
+      <Screen title="Email Reports" onBack={handleBack}>
+        <Page>
+          <EmptyState
+            iconName="mail-outline"
+            title="Email Reports"
+            subtitle="Send daily sales reports to your email."
+            style={styles.introduction}
+          />
+          <TextField
+            label="Email Address"
+            placeholder="Enter your email address"
+            keyboardType="email-address"
+            autoCapitalize="none"
+            autoCorrect={false}
+            autoComplete="email"
+            value={address}
+            error={address && !isValid ? 'Please enter a valid email address' : undefined}
+            onChangeText={(typed) => {
+              setAddress(typed)
+              clearError()
+            }}
+          />
+          <Button {...sending('Send Test Email', testing.press)} />
+          <Button {...sending('Send Daily Report', reporting.press)} bgColor="#10B981" />
+        </Page>
+      </Screen>
+    </AboveKeyboard>
   )
 }
 

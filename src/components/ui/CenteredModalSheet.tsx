@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native'
+import { Animated, StatusBar, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 import { Backdrop } from '@/components/ui/Backdrop'
 import { ModalLayer } from '@/components/ui/ModalLayer'
@@ -44,7 +44,8 @@ export function CenteredModalSheet({
   const { isTablet, insets } = usePaymentModalLayout()
   const { width, height } = useWindowDimensions()
 
-  const top = Math.max(insets.top + 8, 16)
+  // Within the tabs the insets begin below the status bar; a modal's window does not.
+  const top = Math.max(insets.top, StatusBar.currentHeight ?? 0, 8) + 8
   const bottom = Math.max(insets.bottom, 16)
   const animatedHeight = useKeyboardAwareHeight({
     visible: visible && isTablet,
@@ -60,16 +61,7 @@ export function CenteredModalSheet({
       <SheetHeader isTablet={isTablet} {...header} />
       <View style={isTablet && fitsContent ? styles.shrinking : styles.body}>{children}</View>
       {footer ? (
-        <View
-          style={[
-            styles.footer,
-            {
-              borderTopColor: palette.borderColor,
-              backgroundColor: surface,
-              paddingBottom: isTablet ? 12 : Math.max(insets.bottom, 12),
-            },
-          ]}
-        >
+        <View style={[styles.footer, { borderTopColor: palette.borderColor, backgroundColor: surface }]}>
           {footer}
         </View>
       ) : null}
@@ -85,11 +77,7 @@ export function CenteredModalSheet({
         animationType="slide"
         transparent={false}
       >
-        <SafeAreaView
-          accessibilityViewIsModal
-          edges={['top', 'left', 'right']}
-          style={[styles.body, { backgroundColor: surface }]}
-        >
+        <SafeAreaView accessibilityViewIsModal style={[styles.body, { backgroundColor: surface }]}>
           {content}
         </SafeAreaView>
       </ModalLayer>
@@ -131,5 +119,5 @@ const styles = StyleSheet.create({
   },
   body: { flex: 1 },
   shrinking: { flexShrink: 1 },
-  footer: { paddingTop: 12, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
+  footer: { paddingVertical: 12, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
 })

@@ -1,5 +1,5 @@
-import { use } from 'react'
-import { Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
+import { use, useLayoutEffect } from 'react'
+import { Keyboard, Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
 import { useBackAction } from '@/hooks/useBackAction'
@@ -20,6 +20,11 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
   const layer = useLayer(visible && hasOverlays)
   // Android tells the modal itself of its Back.
   useBackAction(() => onRequestClose?.(), visible && Platform.OS === 'web')
+  // On Android a field beneath stays the focused one: a scanner would go unheard here, and a list would spend a
+  // tap on ending the typing.
+  useLayoutEffect(() => {
+    if (visible && Platform.OS === 'android') Keyboard.dismiss()
+  }, [visible])
 
   // In a browser, layers lie in the order in which they were first mounted, whenever they are shown: one
   // that is mounted only while it is shown lies above those that were open before it.

@@ -1,5 +1,4 @@
 import { StyleSheet, View } from 'react-native'
-import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
 import { Button } from '@/components/ui/Button'
 import { usePOSCart } from '@/hooks/usePOSCart'
@@ -28,7 +27,6 @@ export function CartContents({
   onSend,
   onCharge,
 }: CartContentsProps) {
-  const insets = useSafeAreaInsets()
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
   return (
     <>
@@ -39,7 +37,7 @@ export function CartContents({
             <CartLines onEdit={onEdit} />
           </View>
           <CartSummary onDiscount={onDiscount} />
-          <View style={[styles.bar, { paddingBottom: Math.max(insets.bottom, 12) }]}>
+          <View style={styles.bar}>
             {onSend && <Button variant="secondary" label="Send" height={56} onPress={onSend} />}
             <ChargeButton onCharge={onCharge} />
           </View>
@@ -51,5 +49,5 @@ export function CartContents({
 
 const styles = StyleSheet.create({
   lines: { flex: 1 },
-  bar: { flexDirection: 'row', gap: 12, paddingTop: 8, paddingHorizontal: 16 },
+  bar: { flexDirection: 'row', gap: 12, paddingTop: 8, paddingBottom: 12, paddingHorizontal: 16 },
 })

@@ -18,9 +18,7 @@ export function CartModal({ visible, onClose, children }: CartModalProps) {
     <ModalLayer visible={visible} onRequestClose={onClose} label="Cart" animationType="slide">
       {/* A modal is a window of its own, without the gestures of the one below. */}
       <GestureHandlerRootView style={styles.fill}>
-        <SafeAreaView edges={['top', 'left', 'right']} style={[styles.fill, { backgroundColor: background }]}>
-          {children}
-        </SafeAreaView>
+        <SafeAreaView style={[styles.fill, { backgroundColor: background }]}>{children}</SafeAreaView>
       </GestureHandlerRootView>
     </ModalLayer>
   )

@@ -1,9 +1,10 @@
 import { useSegments } from 'expo-router'
-import type { ReactNode } from 'react'
+import { use, type ReactNode } from 'react'
 import { type ScrollViewProps, StyleSheet } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { KeyboardScrollView } from '@/components/ui/form/KeyboardScrollView'
+import { OwnLayer } from '@/components/ui/layers'
 import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
@@ -12,8 +13,9 @@ import { ScreenHeader, type ScreenHeaderProps } from './ScreenHeader'
 /** The frame of a route: safe area, ground and, with a title, its header. */
 export function Screen({ title, children, ...header }: Partial<ScreenHeaderProps> & { children: ReactNode }) {
   const { background } = usePalette()
-  // The tab bar keeps clear of the lower edge itself.
-  const isTab = (useSegments() as string[]).includes('(tabs)')
+  // The tabs keep clear of the lower edge themselves, but not for a modal that one of them has opened.
+  const isModal = use(OwnLayer) !== undefined
+  const isTab = (useSegments() as string[]).includes('(tabs)') && !isModal
   return (
     <SafeAreaView
       edges={isTab ? ['top', 'right'] : undefined}

@@ -38,6 +38,18 @@ test('a write that hangs is repeated once on a new connection, and the next one 
   expect(radio.connect).toHaveBeenCalledTimes(2)
 })
 
+test('a wrong PIN leaves the device unpaired, and may be tried again at once', async () => {
+  const address = '00:11:22:33:44:F1'
+  const radio = attachRadio([{ address }])
+  radio.pair.mockResolvedValueOnce({ address, bonded: false as never })
+  expect(await bluetooth.pairDevice(address)).toEqual({
+    success: false,
+    error: 'Failed to pair bluetooth device.',
+  })
+  expect((await bluetooth.pairDevice(address)).success).toBe(true)
+  expect(radio.pair).toHaveBeenCalledTimes(2)
+})
+
 test('pairing asks once at a time, rests a minute after a failure, and never asks a paired device', async () => {
   const radio = attachRadio([{ address: ADDRESS }])
   radio.pair.mockImplementationOnce(never)

@@ -7,6 +7,7 @@ import { withTimeout } from './time-limit'
 
 const PAIRING_MS = 20_000
 const COOLDOWN_MS = 60_000
+const PAIRING_FAILED = 'Failed to pair bluetooth device.'
 
 let paired: BluetoothDevice[] = []
 const cooldownUntil = new Map<string, number>()
@@ -34,11 +35,13 @@ export async function pairDeviceUnlocked(address: string): Promise<BluetoothConn
   await stopScan()
   try {
     const entry = await withTimeout(bridge.pair(address), PAIRING_MS, 'Bluetooth pairing request timed out.')
+    // Android answers a wrong PIN or a cancelled prompt as it does a success. No prompt is left to wait for.
+    if (entry.bonded === false) return { success: false, error: PAIRING_FAILED }
     const device = { ...toDevice(entry, address), bonded: true }
     paired.push(device)
     return { success: true, device }
   } catch (error) {
     cooldownUntil.set(address, Date.now() + COOLDOWN_MS)
-    return { success: false, error: messageOf(error, 'Failed to pair bluetooth device.') }
+    return { success: false, error: messageOf(error, PAIRING_FAILED) }
   }
 }
