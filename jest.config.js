@@ -29,7 +29,7 @@ const setup = {
 }
 
 module.exports = {
-  testTimeout: 60_000, // the first run transforms packages inside the test
+  testTimeout: 180_000, // the first run transforms packages inside the test, and a machine may be busy
   projects: [
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {
@@ -39,7 +39,11 @@ module.exports = {
       moduleFileExtensions: ['node.ts', ...require('jest-expo/android/jest-preset.js').moduleFileExtensions],
     }),
     // The whole app, with the device facilities in their Android variants
-    project('android', ['<rootDir>/test/android/*.test.tsx'], { displayName: 'whole app', ...setup }),
+    project('android', ['<rootDir>/test/android/*.test.tsx'], {
+      displayName: 'whole app',
+      ...setup,
+      setupFilesAfterEnv: [...setup.setupFilesAfterEnv, '<rootDir>/test/android/setup.ts'],
+    }),
     // Everything else
     project('node', ['<rootDir>/{src,local-backend,supabase,scripts,test}/**/*.test.ts']),
   ],

@@ -5,7 +5,7 @@ import path from 'node:path'
 
 import Database from 'better-sqlite3'
 
-// What Android itself does for three of Expo's libraries.
+// What Android itself does for the libraries.
 
 const folder = mkdtempSync(path.join(tmpdir(), 'register-android-'))
 
@@ -51,3 +51,22 @@ export const secureStore = {
 }
 
 export const crypto = { randomUUID, getRandomValues: (bytes: Uint8Array) => randomFillSync(bytes) }
+
+/** The user has allowed everything. */
+export const permissions = {
+  checkPermission: async () => true,
+  requestPermission: async () => 'granted',
+  requestMultiplePermissions: async (names: string[]) => Object.fromEntries(names.map((name) => [name, 'granted'])),
+}
+
+export const camera = {
+  Camera: { requestCameraPermissionsAsync: async () => ({ granted: true }) },
+  CameraView: 'CameraView',
+}
+
+export const contacts = {
+  ContactField: {},
+  Contact: {
+    getAllDetails: async () => [{ id: '1', fullName: 'Hassan Kombo', phones: [{ number: '+255713820446' }] }],
+  },
+}
