@@ -47,15 +47,17 @@ const tea = anItem({ variations: [aVariation({ track_stock: false })] })
 
 interface Opening extends PaymentSuccessParams {
   quantity?: number
+  /** How much tea. */
+  inCart?: number
   /** What the paid line has of the tea in the cart. */
   takes?: (inCart: CartLine) => Partial<CartLine>
   again?: KeptHandOver
 }
 
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, takes, again, ...given }: Opening = {}) {
+function open({ quantity = 2, inCart = 1, takes, again, ...given }: Opening = {}) {
   const cart = createCart()
-  cart.getState().addItem(tea)
+  cart.getState().addItem(tea, undefined, inCart)
   const params = {
     ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
     ...given,
@@ -71,7 +73,7 @@ function open({ quantity = 2, takes, again, ...given }: Opening = {}) {
       return sale?.payment?.isLocal === false ? sale : undefined
     })
   const isAt = (step: Progress['step']) => until(async () => recording.progress.getState().step === step)
-  return { cart: cart.getState, handOver, close, isAt, recorded, sent }
+  return { cart: cart.getState, isCartPaid: recording.isCartPaid, handOver, close, isAt, recorded, sent }
 }
 
 const readSales = async () => {
@@ -223,6 +225,16 @@ describe('a split', () => {
     const last = open({ ...part, takes })
     await last.sent()
     expect(last.cart().items).toHaveLength(left)
+  })
+
+  test('leaves what was added between its parts in the cart', async () => {
+    split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
+    const takes = ({ id, entryId }: CartLine) => ({ id, entryId })
+    await open({ ...part, takes }).isAt('part paid')
+    const last = open({ ...part, takes, inCart: 5 })
+    await last.sent()
+    expect(last.cart()).toMatchObject({ items: [{ quantity: 3 }], total: 3 * tea.variations![0]!.price })
+    expect(last.isCartPaid).toBe(false)
   })
 
   const startInTwo = () => split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })

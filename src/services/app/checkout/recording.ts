@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
-import { shareALine } from '@/services/domain/cart/cart-line'
+import { linesBeyond, shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
@@ -46,6 +46,8 @@ export function createRecording(
   // The cart may be the next customer's: when an earlier sale is shown again, or its split is paid to its end.
   const isCartPaid =
     !outcome && (pending !== 'split' || cartItems.length === 0 || shareALine(cartItems, sold))
+  // A split is paid for the lines that it began with: what was added between its parts is still to be charged.
+  const unpaid = pending === 'split' && cartItems.length > 0 ? linesBeyond(sold, cartItems) : []
   const saleId = findSaleId(cartItems, cart)
   const splitId = pending === 'split' ? useSplitPaymentStore.getState().checkoutSessionId : null
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
@@ -60,7 +62,7 @@ export function createRecording(
     if (progress.getState().step !== 'recorded') markPushesSurplus(saleId, splitId)
     reach({ step: 'recorded', sale })
     // Whichever way the cashier leaves, what is paid must not be charged again. The next cart is left alone.
-    if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().clearCart()
+    if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().startOverWith(unpaid)
   }
 
   async function saveReceipt(sale: RecordedSale) {
@@ -103,7 +105,7 @@ export function createRecording(
   return {
     handedOver,
     progress,
-    isCartPaid,
+    isCartPaid: isCartPaid && unpaid.length === 0,
     /** Back to the sale screen, for good. */
     leave,
     /** Of the screen's first moment. Gives what is to be called at its last. */

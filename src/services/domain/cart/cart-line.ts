@@ -1,6 +1,7 @@
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
+import { withoutNoise } from '@/utils/numbers'
 
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
@@ -85,6 +86,13 @@ export const findLineFor = (
 /** Whether both are of one sale. The next customer's line of the same item is another line. */
 export const shareALine = (lines: readonly CartLine[], others: readonly CartLine[]): boolean =>
   lines.some(({ id, entryId }) => others.some((other) => other.id === id && other.entryId === entryId))
+
+/** What was rung up beyond the paid lines, as lines of a sale of its own. */
+export const linesBeyond = (lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] =>
+  lines.flatMap(({ ticketId: _ticketId, ...line }) => {
+    const quantity = withoutNoise(line.quantity - (paid.find(({ id }) => id === line.id)?.quantity ?? 0))
+    return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID() })] : []
+  })
 
 /** A line keeps its id when its options change, so that the id of other options may be taken. */
 function freeIdFor(lines: CartLine[], variationId: string, modifiers?: CartLineModifier[]): string {

@@ -72,6 +72,8 @@ interface CartActions {
   applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
+  /** Ends the sale, and begins the next with these lines. */
+  startOverWith: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /** The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. */
@@ -216,6 +218,11 @@ export function createCart() {
         clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)
         forgetPaymentContexts()
         appEvents.emit(CART_CLEARED_EVENT)
+      },
+
+      startOverWith(lines) {
+        get().clearCart()
+        if (lines.length > 0) change(lines)
       },
 
       getTaxRules: () => taxRules,
