@@ -155,6 +155,20 @@ test('a bill that was printed offline protects its ticket before the backend has
 
 test('online, a ticket that waits for its push is decided here; one that nobody knows is an error', async () => {
   await expect(ask('bill_print')).rejects.toMatchObject({ message: 'Ticket not found' })
+
+  // The push arrives after the backend has looked for the ticket, and ends before its answer is read.
+  const send = globalThis.fetch
+  let letPushGo = () => {}
+  const held = new Promise<void>((resolve) => (letPushGo = resolve))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    if (String(address).includes('save_ticket_with_items')) await held
+    const answer = await send(address, request)
+    if (String(address).includes('authorize_ticket_action')) {
+      letPushGo()
+      await ticketSyncService.syncPendingTickets()
+    }
+    return answer
+  })
   await ticketService.saveTicketLocalFirst(aSave())
   expect(await ask('bill_print')).toMatchObject({ wasOffline: true, billPrintCount: 1 })
 })

@@ -92,6 +92,8 @@ async function askBackend(
   { ticket, action, pin }: TicketActionRequest,
   key: string,
 ): Promise<Decision | null> {
+  // Asked first: its push may end while the backend's answer is on its way.
+  const wasWaiting = await hasPendingLocalTicket(ticket.id)
   const { data, error } = await supabase.rpc('authorize_ticket_action', {
     p_ticket_id: ticket.id,
     p_action: action,
@@ -100,7 +102,7 @@ async function askBackend(
   })
   if (error) {
     if (/override required/i.test(messageOf(error))) throw new TicketActionOverrideRequiredError(action)
-    if (codeOf(error) === NO_DATA_FOUND && (await hasPendingLocalTicket(ticket.id))) return null
+    if (codeOf(error) === NO_DATA_FOUND && wasWaiting) return null
     throw error
   }
   const [row] = [data].flat()
