@@ -1,4 +1,5 @@
 const aliases = { '^@/(.*)$': '<rootDir>/src/$1', '^@test/(.*)$': '<rootDir>/test/$1' }
+const patience = '<rootDir>/test/patience.js'
 
 // Many packages here ship ES modules only: transform every package except tool code.
 const project = (displayName, testMatch, more = {}) => {
@@ -16,6 +17,7 @@ const project = (displayName, testMatch, more = {}) => {
     ],
     resolver: require.resolve('react-native-worklets/jest/resolver.js'),
     modulePathIgnorePatterns: ['<rootDir>/(dist|android)'],
+    setupFilesAfterEnv: [patience],
     testEnvironment: '<rootDir>/test/environment.js',
     testEnvironmentOptions:
       displayName === 'android' ? { customExportConditions: ['require', 'react-native'] } : {},
@@ -25,7 +27,7 @@ const project = (displayName, testMatch, more = {}) => {
 
 const setup = {
   setupFiles: ['<rootDir>/jest.setup.js'],
-  setupFilesAfterEnv: ['<rootDir>/test/register-settings.ts'],
+  setupFilesAfterEnv: [patience, '<rootDir>/test/register-settings.ts'],
 }
 
 module.exports = {

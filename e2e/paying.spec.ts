@@ -80,14 +80,14 @@ test('a push is one sale, also when the page is killed while it waits', async ({
 
   await push(1)
   gateway.end('completed')
-  await expect(page.getByText('Payment Successful')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText('Payment Successful')).toBeVisible()
   await tapButton(page, 'New Sale')
 
   await push(2)
   await page.reload()
   await expect(itemButton(page, 'Soda')).toBeVisible()
   gateway.end('completed')
-  await expect(page.getByText(/The sale is recorded/)).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText(/The sale is recorded/)).toBeVisible()
 
   expect(gateway.pushes).toHaveLength(2)
   await expect

@@ -1,4 +1,4 @@
-import { act, configure, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import { ExpoRoot, router, Slot, usePathname } from 'expo-router'
 // Not `expo-router/testing-library`: it brings a stand-in for Reanimated that lacks what the toasts need.
 import { inMemoryContext } from 'expo-router/internal/testing'
@@ -21,8 +21,6 @@ export const TABLET = { width: 1180, height: 820 }
 export const resize = (size: typeof PHONE) =>
   act(() => Dimensions.set({ window: { ...size, scale: 1, fontScale: 1 } }))
 
-// A real backend answers, on a machine that runs many tests at once.
-configure({ asyncUtilTimeout: 10_000 })
 // A failed read is still repeated, but no test waits seconds for it.
 const { queries, ...others } = queryClient.getDefaultOptions()
 queryClient.setDefaultOptions({ ...others, queries: { ...queries, retryDelay: 0 } })

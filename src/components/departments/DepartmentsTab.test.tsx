@@ -88,7 +88,7 @@ test('a department is given items, categories and a member, whose sale screen th
   rerender(<LibraryTab searchQuery="al" onCheckoutPress={jest.fn()} />)
   await screen.findByText('Salted nuts')
   expect(screen.queryAllByText('Kale stew').length).toBe(0)
-}, 60_000)
+})
 
 test('a failed save keeps the entries, and the timer of a saved form closes no later one', async () => {
   const shop = await openShop()

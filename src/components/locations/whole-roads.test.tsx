@@ -19,8 +19,6 @@ import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 
 // The whole app, in a business with two locations
 
-jest.setTimeout(180_000)
-
 let shop: Shop
 let harbour: string
 const ended = jest.fn()

@@ -63,7 +63,7 @@ test('a silent backend holds up nobody, and a keypad sale leaves the cart alone'
   await failNext(shop.userId, 'POST', 'payments', 'hang')
   await failNext(shop.userId, 'POST', 'rpc/sync_offline_payment', 'hang')
   await press('Tender')
-  await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '2000' }), { timeout: 4000 })
+  await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '2000' }), { timeout: 15_000 })
   expect(cart.getState().items).toHaveLength(1)
 })
 

@@ -9,7 +9,6 @@ import { useTeamStore } from '@/store/useTeamStore'
 import { useReport } from './useReport'
 
 let shop: Shop
-const patiently = { timeout: 10_000 }
 
 beforeEach(async () => {
   for (const level of ['log', 'warn'] as const) jest.spyOn(console, level).mockImplementation()
@@ -38,11 +37,11 @@ test("a cashier sees only their own sales, also live, and no request asks for an
       .filter((url) => /v1\/(payment|invoice|pos_expense|rpc\/get_unified)/.test(url))
 
   const { result } = renderHook(() => useReport())
-  await waitFor(() => expect(reads()).toHaveLength(2), patiently)
-  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(100), patiently)
+  await waitFor(() => expect(reads()).toHaveLength(2))
+  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(100))
   await sell(5000, colleague.id)
   await sell(20, cashier.id)
-  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(120), patiently)
+  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(120))
 
   expect(result.current.figures.teamMemberSales).toMatchObject([{ name: 'Ada', salesCount: 2 }])
   expect(reads()).toEqual(
@@ -72,11 +71,11 @@ test("a manager's slow load never shows to the cashier who takes over, nor to a 
     shown.add(report.figures.summary.netSales)
     return report
   })
-  await waitFor(() => expect(slow).toBeDefined(), patiently)
+  await waitFor(() => expect(slow).toBeDefined())
   act(() => result.current.setFilter(filterFromPreset('7d')))
 
   act(() => void useTeamStore.setState(asCashier))
-  await waitFor(() => expect(result.current.isLoaded).toBe(true), patiently)
+  await waitFor(() => expect(result.current.isLoaded).toBe(true))
   openGate()
   await act(() => slow!.then(result.current.refresh))
   expect([...shown]).toEqual([0, 100])
@@ -89,11 +88,11 @@ test("a manager's slow load never shows to the cashier who takes over, nor to a 
 
 test('a report that is out of sight follows nothing, and catches up on its return', async () => {
   const { result, rerender } = renderHook(useReport, { initialProps: true })
-  await waitFor(() => expect(result.current.isLoading).toBe(false), patiently)
+  await waitFor(() => expect(result.current.isLoading).toBe(false))
   rerender(false)
   await waitFor(() => expect(supabase.getChannels()).toEqual([]))
   await sell(100)
   rerender(true)
   expect(result.current.isLoading).toBe(false)
-  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(100), patiently)
+  await waitFor(() => expect(result.current.figures.summary.netSales).toBe(100))
 })

@@ -14,7 +14,7 @@ import { useTeamManagement } from './useTeamManagement'
 const wrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
 )
-const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0), { timeout: 10_000 })
+const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0))
 
 afterEach(() => queryClient.clear())
 

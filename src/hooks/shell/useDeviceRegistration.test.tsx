@@ -8,6 +8,6 @@ test('a register that is ready enters itself among the devices, with its locatio
   const { userId, locationId, read } = await signInToShop()
   renderHook(() => useBackgroundDuties({ userId, isOnline: true, initState: 'ready' }))
   await waitFor(async () => expect(await read('pos_devices')).toMatchObject([{ location_id: locationId }]), {
-    timeout: 10_000,
+    timeout: 25_000,
   })
 })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { QueryClientProvider } from '@tanstack/react-query'
-import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
 import {
@@ -30,7 +30,6 @@ import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } f
 const { shop, aLine, anInput, openTicket } = setUpTicketShop()
 const otherRegister = anonymous()
 
-configure({ asyncUtilTimeout: 10_000 })
 beforeAll(async () => {
   const { session } = (await supabase.auth.getSession()).data
   useAuthStore.setState({ user: session!.user })

@@ -191,7 +191,7 @@ test('a dead printer is named and stops no other; the second try brings only wha
   expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({ status: 'printed' })
   expect(largeTexts(bar)).toEqual([['bar', '1 x Soda']])
   expect(kitchen.jobs).toHaveLength(1)
-}, 15_000)
+})
 
 test('a silent printer keeps no other waiting, with this ticket or the next', async () => {
   const radio = attachRadio([{ address: 'AA:01' }])
@@ -260,4 +260,4 @@ test('an unknown department is named by the backend, which is not waited for lon
     ['Pastry', '1 x Tart'],
     ['Kitchen', '1 x Tart'],
   ])
-}, 15_000)
+})
