@@ -35,14 +35,6 @@ const readAgain = () =>
     await new Promise<void>((told) => notifyManager.schedule(told))
   })
 
-/** The button is dimmed while the bill is read again, and the screen hears of the end a moment after the cache. */
-async function markAsPaid() {
-  await waitFor(() =>
-    expect(screen.getByRole('button', { name: 'Mark as paid' })).not.toHaveStyle({ opacity: 0.5 }),
-  )
-  await press('Mark as paid')
-}
-
 async function chooseVendorAndKinds() {
   await press('Vendor, Vendor')
   await press('Gas Works', 'radio')
@@ -82,7 +74,7 @@ test('a bill with an attachment is paid in two steps', async () => {
   await fill('Payment amount', '100')
   await press('Record payment')
   await screen.findByText('33% paid')
-  await markAsPaid()
+  await press('Mark as paid')
   expect((await answerAlert('Mark as Paid')).message).toMatch(/200\.00$/)
   await screen.findByText('✓ Fully Paid')
   expect(await shop.read('pos_expense_payments')).toHaveLength(2)
@@ -114,7 +106,7 @@ test('a second "Mark as paid" rests until the bill is read again, which the deta
   await press(/^Gas Works/)
   await readAgain()
   const allowReads = refuseReads('pos_expenses')
-  await markAsPaid()
+  await press('Mark as paid')
   await answerAlert('Mark as Paid')
   await screen.findByText(/^Could not refresh this bill/)
   await press('Mark as paid')
@@ -131,7 +123,7 @@ test('"Mark as paid" whose first answer is lost pays once', async () => {
   await renderScreen(<ExpenseScreen />)
   await press(/^Gas Works/)
   loseAnswers('POST', 'pos_expense_payments', 1)
-  await markAsPaid()
+  await press('Mark as paid')
   await answerAlert('Mark as Paid')
   await screen.findByText('Payment recorded')
   expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300 }])

@@ -141,6 +141,7 @@ export function ExpenseScreen() {
               title={vendor.name}
               subtitle={vendor.email}
               isSelected={vendor.id === selectedVendor?.id}
+              trailing={isTablet ? false : undefined}
               onPress={() => select(null, vendor)}
             />
           )}

@@ -63,6 +63,21 @@ test('a cart discount comes off once, in every figure', async () => {
   expect(report.netSalesChart.map(({ value }) => value)).toEqual([0, 0, 0, 9000, 0, 0])
 })
 
+test('tax that comes on top takes no share of a cart discount', async () => {
+  const lines = [
+    line({ variation_id: 'small', total_price: 6000, tax_amount: 972 }),
+    line({ variation_id: 'can', total_price: 4000, tax_amount: 648 }),
+  ]
+  const sales = [sale({ amount: 10_620, discount_amount: 1000, lines })]
+  const burger = { name: 'Burger', amount: 5400 }
+  expect(await reportOf(sales)).toMatchObject({
+    summary: { netSales: 9000 },
+    topItems: [burger, { name: 'Soda', amount: 3600 }],
+  })
+  const kitchen = await reportOf(sales, {}, { salesScopeType: 'department', salesScopeId: 'kitchen' })
+  expect(kitchen.topItems).toMatchObject([burger])
+})
+
 test.each([
   {
     why: 'a line discount comes off once',
