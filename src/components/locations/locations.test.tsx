@@ -204,6 +204,17 @@ describe('the form', () => {
     expect(currentId()).toBe(created[0].id)
   })
 
+  test('the list is not opened anew after a save, over its alert', async () => {
+    await open('Locations')
+    const title = await screen.findByRole('header', { name: 'Locations' })
+    await press('Add location')
+    await fill('Location nickname', 'Airport')
+    await press('Save')
+    await answerAlert('Stay Here')
+    await isGone('Location details')
+    expect(title).toBeOnTheScreen()
+  })
+
   test('a refused "Switch Now" changes nothing', async () => {
     await open('Locations')
     await press('Add location')

@@ -67,6 +67,11 @@ beforeEach(() => {
 
 test.each([
   { why: 'is complete', state: { userProfile: complete }, text: 'Register' },
+  {
+    why: 'was saved, but not yet the PIN',
+    state: { userProfile: complete, isFoundingBusiness: true },
+    text: 'Profile wizard',
+  },
   { why: 'lacks a name', state: { userProfile: { ...complete, username: null } }, text: 'Profile wizard' },
   {
     why: 'is being saved by the wizard',

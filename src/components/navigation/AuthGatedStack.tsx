@@ -11,6 +11,7 @@ import { appEvents } from '@/services/platform/events'
 import {
   useAppStore,
   useHasCompletedOnboarding,
+  useIsFoundingBusiness,
   useIsOnboardingLoading,
   useUserProfile,
 } from '@/store/useAppStore'
@@ -68,6 +69,7 @@ function useProfileVerdict(): Verdict {
   const stored = useUserProfile()
   const hasCompletedOnboarding = useHasCompletedOnboarding()
   const isOnboardingLoading = useIsOnboardingLoading()
+  const isFounding = useIsFoundingBusiness()
   const [found, setFound] = useState<{ userId: string; profile: BusinessProfile | null } | null>(null)
 
   // What else the event tells arrives as the stored profile.
@@ -93,6 +95,7 @@ function useProfileVerdict(): Verdict {
   }, [mustRead, userId])
 
   if (isFree) return 'complete'
+  if (isFounding) return 'incomplete'
   const profile = stored ?? (found?.userId === userId ? found?.profile : undefined)
   if (profile === undefined) return 'unknown'
   return isProfileComplete(profile) ? 'complete' : 'incomplete'

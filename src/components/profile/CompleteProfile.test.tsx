@@ -127,6 +127,29 @@ test('after each step that fails it is still a new business, on its last slide',
   expect(await read('team_members')).toMatchObject([{ pin_code: '7319' }])
 })
 
+test('a set-up that was cut off after the profile asks for the PIN again', async () => {
+  const userId = await signUp()
+  await renderScreen(<CompleteProfile />)
+  await fillIn()
+  await failNext(userId, 'POST', 'rpc/ensure_owner_team_member')
+  await press(FINISH)
+  await answerAlert()
+  screen.unmount()
+  queryClient.clear()
+
+  await renderScreen(<CompleteProfile />)
+  for (const step of [1, 2, 3, 4]) {
+    await screen.findByText(`${step}/5`)
+    await press('Continue')
+  }
+  await fill('Owner passcode', '2580')
+  await fill('Confirm owner passcode', '2580')
+  await press(FINISH)
+  await opened()
+  expect(await read('team_members')).toMatchObject([{ pin_code: '2580' }])
+  expect(useAppStore.getState().isFoundingBusiness).toBe(false)
+})
+
 test('a profile that cannot be read is not taken for none', async () => {
   const userId = await signUp()
   await supabase.from('profiles').update({ username: 'Olive Okoro' }).eq('id', userId).throwOnError()

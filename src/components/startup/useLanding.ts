@@ -34,9 +34,9 @@ export function useLanding(isReady: boolean): void {
   })
 
   useEffect(() => {
-    // A link, or the browser's "back", can lead into the register long after the sign-out.
-    const isStranger = userId === null && group === '(auth)'
-    if (!isReady || !group || (landedUser.current === userId && !isStranger)) return
+    // A link, or the browser's "back", can lead into the register after a sign-out, and out of it after a sign-in.
+    const isMisplaced = group === (userId === null ? '(auth)' : '(no-auth)')
+    if (!isReady || !group || (landedUser.current === userId && !isMisplaced)) return
     let isOvertaken = false
     const decide = async () => {
       try {

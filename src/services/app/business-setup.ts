@@ -59,6 +59,8 @@ export async function saveBusiness(
   record: ProfileChanges,
   ownerPasscode: string | null,
 ): Promise<BusinessSetup> {
+  // The profile goes first. A restart right after it would open a register whose owner has a PIN that nobody chose.
+  useAppStore.setState({ isFoundingBusiness: ownerPasscode !== null })
   const saved = await (ownerPasscode === null ? updateProfile : initializeNewUser)(userId, record)
   if (!saved) throw new Error('Failed to update profile')
   const locationId = ownerPasscode === null ? undefined : await foundBusiness(userId, ownerPasscode)
@@ -68,6 +70,7 @@ export async function saveBusiness(
   const stamps = { created_at: saved.created_at ?? now, updated_at: now }
   const profile = { ...saved, ...record, ...stamps, id: userId } as BusinessProfile
   useAppStore.getState().setUserProfile(profile)
+  useAppStore.setState({ isFoundingBusiness: false })
   queryClient.setQueryData(['profile', userId], profile)
   return { profile, locationId }
 }

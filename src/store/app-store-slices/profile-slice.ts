@@ -16,6 +16,8 @@ export interface ProfileSlice {
   hasCompletedOnboarding: boolean
   /** The profile wizard is saving. */
   isOnboardingLoading: boolean
+  /** A new business has begun to be saved, and its owner's PIN is not stored yet. Outlives a restart. */
+  isFoundingBusiness: boolean
 
   setUserProfile(profile: BusinessProfile | null): void
   setProfileLoadingStatus(status: ProfileLoadingStatus): void
@@ -40,6 +42,7 @@ export const createProfileSlice: StateCreator<ProfileSlice> = (set) => ({
   profileLoadingStatus: 'idle',
   hasCompletedOnboarding: false,
   isOnboardingLoading: false,
+  isFoundingBusiness: false,
 
   setUserProfile: (profile) =>
     set({
@@ -58,5 +61,6 @@ export const createProfileSlice: StateCreator<ProfileSlice> = (set) => ({
       profileLoadingStatus: 'idle',
       hasCompletedOnboarding: false,
       isOnboardingLoading: false,
+      isFoundingBusiness: false,
     }),
 })

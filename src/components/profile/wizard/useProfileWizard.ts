@@ -14,6 +14,7 @@ import {
   saveBusiness,
 } from '@/services/app/business-setup'
 import { showAlert } from '@/services/platform/device/alert'
+import { useIsFoundingBusiness } from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
 import { reasonOf } from '@/utils/errors'
 
@@ -24,12 +25,13 @@ import { useWizardForm } from './useWizardForm'
 /** From the first slide through the save and the load of the data to the sale screen. */
 export function useProfileWizard(stored: BusinessProfile | null) {
   const { user, isNewUser, setIsNewUser } = useAuth()
+  const isFounding = useIsFoundingBusiness()
   const form = useWizardForm(stored)
   const [step, setStep] = useState(0)
   const [loading, setLoading] = useState<BusinessSetup | null>(null)
   // It stays one to the end, whatever an attempt that failed has saved.
   const [isNewBusiness, setNewBusiness] = useState(!hasBusiness(stored))
-  if (isNewUser && !isNewBusiness) setNewBusiness(true)
+  if ((isNewUser || isFounding) && !isNewBusiness) setNewBusiness(true)
 
   const slides = listSlides(isNewBusiness)
   const slide = slides[step]!

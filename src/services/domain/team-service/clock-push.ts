@@ -7,4 +7,5 @@ export async function syncOfflineClockSessions(): Promise<void> {
   await teamSyncService.syncPendingClockEvents()
   await teamSyncService.syncPendingClockSessions()
   await teamSyncService.syncPendingShiftLogs()
+  await teamSyncService.retryPendingClockSessions()
 }

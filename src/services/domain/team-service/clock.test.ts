@@ -1,8 +1,9 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
 import { aSession } from '../../../../test/team'
 
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
@@ -80,6 +81,21 @@ test('a day without a network reaches the backend whole', async () => {
   })
   const { data: logs } = await supabase.from('shift_logs').select('*').throwOnError()
   expect(logs).toMatchObject([{ clock_session_id: session.id, status: 'completed', actual_hours: 8 }])
+})
+
+test('sessions reach the backend while reachability is not known; a refused one waits', async () => {
+  reportNetworkState({ isConnected: true, isInternetReachable: null })
+  const closed = await teamService.clockIn(ada.id)
+  await teamService.clockOut(closed.id)
+  await failNext(ada.business_owner_id, 'POST', 'clock_sessions')
+  await teamService.syncOfflineClockSessions()
+  expect(await onBackend(closed.id)).toBeNull()
+
+  const open = await teamService.clockIn(ben.id)
+  await teamService.syncOfflineClockSessions()
+  expect(await onBackend(closed.id)).toMatchObject({ is_active: false })
+  expect(await onBackend(open.id)).toMatchObject({ is_active: true })
+  expect(await events()).toMatchObject(Array(3).fill({ sync_status: 'synced' }))
 })
 
 test('whoever leaves at once stays away, and the shift log ends too', async () => {

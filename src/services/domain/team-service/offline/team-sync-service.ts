@@ -1,6 +1,6 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
-import { isDeviceOnline } from '@/services/platform/online'
+import { isDeviceOnline, mayDeviceBeOnline } from '@/services/platform/online'
 
 import { pushClockEvents, pushClockSessions, pushShiftLogs } from './clock-push'
 import * as clock from './clock-records'
@@ -55,6 +55,10 @@ export class TeamSyncService {
   syncPendingClockSessions = () => this.pushInTurn('clock session', pushClockSessions)
   syncPendingShiftLogs = () => this.pushInTurn('shift log', pushShiftLogs)
 
+  /** Also tries while reachability is not yet known, which keeps the other pushes waiting. */
+  retryPendingClockSessions = () =>
+    this.pushInTurn('fallback clock session', pushClockSessions, mayDeviceBeOnline)
+
   /** Reachability that is not yet known counts as offline. */
   isOnline = isDeviceOnline
 
@@ -95,13 +99,13 @@ export class TeamSyncService {
    * One push at a time. One that has not begun serves all who ask for it meanwhile: over a dead link, a push for each
    * clock-in would keep the sales behind it waiting for minutes.
    */
-  private pushInTurn(name: string, push: () => Promise<number>): Promise<number> {
+  private pushInTurn(name: string, push: () => Promise<number>, maySend = this.isOnline): Promise<number> {
     const waiting = this.waitingPushes.get(name)
     if (waiting) return waiting
     const turn = this.syncQueue(async () => {
       this.waitingPushes.delete(name)
       try {
-        return (await this.isOnline()) ? await push() : 0
+        return (await maySend()) ? await push() : 0
       } catch (error) {
         log('error', `Error during ${name} sync`, error)
         return 0
