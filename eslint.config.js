@@ -78,6 +78,10 @@ module.exports = [
               message: "Import one set: '@expo/vector-icons/Ionicons'. The index ships 19 fonts.",
             },
             {
+              name: 'date-fns',
+              message: "Import one function: 'date-fns/format'. The index ships them all.",
+            },
+            {
               name: 'lucide-react-native',
               message: "Import one icon: 'lucide-react-native/icons/barcode'. The index adds 2 MB.",
             },

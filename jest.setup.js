@@ -37,7 +37,6 @@ jest.mock('expo-navigation-bar', () => ({
   setVisibilityAsync: jest.fn(),
   NavigationBar: { setStyle: jest.fn() },
 }))
-jest.mock('@gorhom/bottom-sheet', () => require('@gorhom/bottom-sheet/mock'))
 // Node has them, React Native's test environment hides them.
 const { TextDecoder, TextEncoder } = require('node:util')
 Object.assign(globalThis, { TextDecoder, TextEncoder })

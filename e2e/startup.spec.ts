@@ -16,6 +16,19 @@ test('a register opens again without a backend, on the screen where it was', asy
   await expect(page.getByRole('tab', { name: 'More', selected: true })).toBeVisible()
 })
 
+test('the sale screen waits for at most 1.2 MB of scripts', async ({ page }) => {
+  const sizes: Promise<number>[] = []
+  page.on('requestfinished', (request) => {
+    if (request.url().endsWith('.js')) sizes.push(request.sizes().then((size) => size.responseBodySize))
+  })
+  await page.goto('/')
+  await signIn(page, await openShop(page, 'Harbour Store'))
+  await expect(page.getByRole('textbox', { name: 'Search items' })).toBeVisible()
+  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  expect(total).toBeGreaterThan(500_000)
+  expect(total).toBeLessThanOrEqual(1_200_000)
+})
+
 test('a first start without a backend says why it cannot, and goes on when it can', async ({
   page,
   context,

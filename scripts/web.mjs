@@ -5,7 +5,8 @@ import { readFile, readdir, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { parseArgs } from 'node:util'
+import { parseArgs, promisify } from 'node:util'
+import { brotliCompress } from 'node:zlib'
 
 import { bin, root } from './install.mjs'
 
@@ -55,7 +56,15 @@ export async function buildWeb() {
     )
   })
   await addServiceWorker(OUTPUT)
+  await compressScripts(path.join(OUTPUT, '_expo'))
   await writeFile(STAMP, inputs)
+}
+
+/** Writes a `.br` beside each. */
+async function compressScripts(folder) {
+  const compress = async (file) =>
+    writeFile(`${file}.br`, await promisify(brotliCompress)(await readFile(file)))
+  await Promise.all((await listFiles(folder)).filter((file) => file.endsWith('.js')).map(compress))
 }
 
 /**
@@ -119,7 +128,9 @@ export async function serveWeb({ port, settings, folder = OUTPUT }) {
     if (type && file.startsWith(folder + path.sep) && !file.endsWith('index.html')) {
       const isHashed = name.startsWith('/_expo/') || name.startsWith('/assets/')
       const caching = isHashed ? 'public, max-age=31536000, immutable' : 'no-cache'
-      createReadStream(file)
+      const isCompressed = /\bbr\b/.test(request.headers['accept-encoding'] ?? '') && existsSync(`${file}.br`)
+      if (isCompressed) Object.assign(headers, { 'content-encoding': 'br', vary: 'accept-encoding' })
+      createReadStream(isCompressed ? `${file}.br` : file)
         .once('open', () =>
           response.writeHead(200, { ...headers, 'content-type': type, 'cache-control': caching }),
         )

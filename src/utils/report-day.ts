@@ -1,5 +1,7 @@
 import { tzOffset } from '@date-fns/tz'
-import { addDays, addMinutes, startOfDay } from 'date-fns'
+import { addDays } from 'date-fns/addDays'
+import { addMinutes } from 'date-fns/addMinutes'
+import { startOfDay } from 'date-fns/startOfDay'
 import { millisecondsInDay, millisecondsInMinute } from 'date-fns/constants'
 
 import type { Location } from '@/types/location'

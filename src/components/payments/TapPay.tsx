@@ -1,5 +1,5 @@
 import FontAwesome from '@expo/vector-icons/FontAwesome'
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons'
+import Nfc from 'lucide-react-native/icons/nfc'
 import { useState } from 'react'
 import { ScrollView, StyleSheet } from 'react-native'
 
@@ -61,12 +61,7 @@ function Tap({ sale }: PaymentRouteProps) {
       <ScrollView contentContainerStyle={styles.page}>
         <Column style={styles.middle}>
           <PressableOpacity accessibilityLabel="Tap card" onPress={handleCardTap}>
-            <MaterialCommunityIcons
-              aria-hidden
-              name="contactless-payment-circle"
-              size={200}
-              color={primary}
-            />
+            <Nfc aria-hidden size={200} color={primary} />
           </PressableOpacity>
           <Label kind="heading" role="status">
             {isProcessing ? 'Processing payment...' : 'Tap behind device'}

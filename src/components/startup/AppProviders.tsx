@@ -1,4 +1,3 @@
-import { BottomSheetModalProvider } from '@gorhom/bottom-sheet'
 import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { Platform, StyleSheet } from 'react-native'
@@ -29,9 +28,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
                 <AuthProvider>
                   <ProfileProvider>
                     <POSCartProvider>
-                      <BottomSheetModalProvider>
-                        <StartupTransitionProvider>{children}</StartupTransitionProvider>
-                      </BottomSheetModalProvider>
+                      <StartupTransitionProvider>{children}</StartupTransitionProvider>
                     </POSCartProvider>
                   </ProfileProvider>
                 </AuthProvider>

@@ -5,7 +5,7 @@ import {
   reportNoon,
   someReportRows,
 } from '@test/reports'
-import { subDays } from 'date-fns'
+import { subDays } from 'date-fns/subDays'
 
 import type { ReportFilter, ReportRows, ReportSale, UnifiedSalesReport } from '@/types/report'
 

@@ -1,4 +1,8 @@
-import { endOfDay, isSameDay, parseISO, set, subDays } from 'date-fns'
+import { endOfDay } from 'date-fns/endOfDay'
+import { isSameDay } from 'date-fns/isSameDay'
+import { parseISO } from 'date-fns/parseISO'
+import { set } from 'date-fns/set'
+import { subDays } from 'date-fns/subDays'
 
 import type { CustomReportSelection, ReportAudience, ReportFilter, ReportPreset } from '@/types/report'
 import { getBusinessDayBounds, getLocationReportConfig, type ReportSettings } from '@/utils/report-day'

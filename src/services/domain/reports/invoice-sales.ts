@@ -1,4 +1,4 @@
-import { parseISO } from 'date-fns'
+import { parseISO } from 'date-fns/parseISO'
 
 import type { InvoicePayment, ReportFilter, ReportLine } from '@/types/report'
 import { toNumeric } from '@/utils/numbers'

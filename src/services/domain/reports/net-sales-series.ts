@@ -1,4 +1,8 @@
-import { addDays, differenceInCalendarDays, differenceInDays, format, startOfDay } from 'date-fns'
+import { addDays } from 'date-fns/addDays'
+import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
+import { differenceInDays } from 'date-fns/differenceInDays'
+import { format } from 'date-fns/format'
+import { startOfDay } from 'date-fns/startOfDay'
 
 import type { ChartPeriod, ChartPoint, ReportFilter, ReportPayment } from '@/types/report'
 

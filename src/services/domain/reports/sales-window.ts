@@ -1,4 +1,4 @@
-import { format } from 'date-fns'
+import { format } from 'date-fns/format'
 
 import { supabase } from '@/services/platform/supabase'
 import type { ReportAudience, ReportFilter, ReportSale } from '@/types/report'

@@ -1,4 +1,4 @@
-import { format } from 'date-fns'
+import { format } from 'date-fns/format'
 
 import { useAppStore } from '@/store/useAppStore'
 import { DEFAULT_CURRENCY_SYMBOL, plainMoney, toCents } from '@/utils/money'

@@ -1,4 +1,4 @@
-import { subDays } from 'date-fns'
+import { subDays } from 'date-fns/subDays'
 
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
