@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { ViewOnlyBadge } from '@/components/categories/ViewOnlyBadge'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -41,7 +42,10 @@ export function DiscountScreen() {
       <ScreenHeader
         title="Discounts"
         actions={
-          <Button compact icon="add" label="Create" onPress={() => may('create') && setCreating(true)} />
+          <>
+            <ViewOnlyBadge />
+            <Button compact icon="add" label="Create" onPress={() => may('create') && setCreating(true)} />
+          </>
         }
       />
       {discounts.isError ? (

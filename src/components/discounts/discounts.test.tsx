@@ -180,6 +180,8 @@ describe('by address', () => {
     await fill('Value', '99')
     await isRefused('Save')
     await isRefused('Delete Discount')
+    await rerender(<DiscountScreen />)
+    expect(await screen.findByText('View Only')).toBeTruthy()
     await rerender(<CreateDiscountScreen />)
     await fill('Discount Name', 'Mine')
     await fill('Value', '99')

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { ViewOnlyBadge } from '@/components/categories/ViewOnlyBadge'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -48,7 +49,12 @@ export function UnitsTab({ onBack }: { onBack?: () => void }) {
       <ScreenHeader
         title="Units"
         onBack={onBack}
-        actions={<Button compact icon="add" label="Add Unit" onPress={add} />}
+        actions={
+          <>
+            <ViewOnlyBadge />
+            <Button compact icon="add" label="Add Unit" onPress={add} />
+          </>
+        }
       />
       {units.isError ? (
         <LoadFailed

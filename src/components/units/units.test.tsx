@@ -127,6 +127,13 @@ describe('the routes', () => {
     expect(await shop.read('pos_units', { name })).toMatchObject([{ id: announced[0]!.id }])
   })
 
+  test('the tab tells an operator who may only read so', async () => {
+    await signInToShop()
+    await workAs({ inventory: { read: true } })
+    await renderScreen(<UnitsTab />)
+    expect(await screen.findByText('View Only')).toBeTruthy()
+  })
+
   test('an operator who may only read stores no unit by address', async () => {
     const shop = await signInToShop()
     await workAs({ inventory: { read: true } })

@@ -1,6 +1,7 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import {
   Keyboard,
+  Platform,
   ScrollView,
   StyleSheet,
   View,
@@ -13,6 +14,8 @@ import {
 const ROOM_BELOW_FIELD = 28
 /** By then a sheet has given way to the keyboard. */
 const KEYBOARD_SETTLED_MS = 260
+/** A browser takes any scrolling for a drag, also that which reveals a field: the typing would end in mid-number. */
+const DISMISS_MODE = Platform.OS === 'web' ? 'none' : 'on-drag'
 
 interface KeyboardScrollViewProps extends Pick<ScrollViewProps, 'refreshControl'> {
   contentContainerStyle?: StyleProp<ViewStyle>
@@ -62,7 +65,7 @@ export function KeyboardScrollView({
       <ScrollView
         ref={content}
         keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={DISMISS_MODE}
         automaticallyAdjustKeyboardInsets={false}
         scrollEventThrottle={16}
         onScroll={({ nativeEvent }) => (offset.current = nativeEvent.contentOffset.y)}

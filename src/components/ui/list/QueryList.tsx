@@ -17,6 +17,7 @@ import { Notice } from '@/components/ui/Notice'
 import { SPACE } from '@/constants/layout'
 import { useIsOnline } from '@/hooks/useIsOnline'
 
+import { ListCell } from './ListCell'
 import { LoadFailed, type QueryState, Waiting } from './QueryView'
 import { SearchBox, type SearchBoxProps } from './SearchBox'
 
@@ -148,7 +149,9 @@ export function QueryList<Row>({
         {...list}
         data={rows}
         keyExtractor={keyOf}
-        renderItem={({ item, index }) => renderRow(item, index)}
+        // FlashList 2.0 keeps the places of a search whose drawing was interrupted, also those beyond these rows.
+        renderItem={({ item, index }) => (item === undefined ? null : renderRow(item, index))}
+        CellRendererComponent={ListCell}
         ItemSeparatorComponent={look === 'rows' ? Divider : Gap}
         ListHeaderComponent={header}
         ListEmptyComponent={absence()}
