@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { StyleSheet } from 'react-native'
 
 import { Column } from '@/components/ui/layout'
+import { ListCell } from '@/components/ui/list/ListCell'
 import { SPACE } from '@/constants/layout'
 
 import { type Table, TableFoot, TableHead, TableLine } from './ReportTable'
@@ -25,6 +26,7 @@ export function ReportPage({ notices, onRefresh, children, longTable, footer }: 
   return (
     <FlashList
       data={longTable?.rows ?? []}
+      CellRendererComponent={ListCell}
       renderItem={({ item }) => <TableLine {...item} />}
       ListHeaderComponent={
         <Column gap="xl">

@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import type { SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable'
 import { useShallow } from 'zustand/react/shallow'
 
+import { ListCell } from '@/components/ui/list/ListCell'
 import { usePOSCart } from '@/hooks/usePOSCart'
 
 import { CartRow } from './CartRow'
@@ -19,6 +20,7 @@ export function CartLines({ onEdit }: { onEdit: (lineId: string) => void }) {
   return (
     <FlashList
       data={lineIds}
+      CellRendererComponent={ListCell}
       keyExtractor={itself}
       // While the field for scans has the focus, Android 10 and older would lose every tap.
       keyboardShouldPersistTaps="always"

@@ -2,6 +2,7 @@ import { FlashList, type FlashListRef } from '@shopify/flash-list'
 import { memo, type Ref } from 'react'
 import { StyleSheet, View } from 'react-native'
 
+import { ListCell } from '@/components/ui/list/ListCell'
 import { SPACE } from '@/constants/layout'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
@@ -40,6 +41,7 @@ export const ItemList = memo(function ItemList({ items, viewMode, onPress, listR
       key={columns}
       ref={listRef}
       data={items}
+      CellRendererComponent={ListCell}
       keyExtractor={idOf}
       // One row of cards beyond the edge: a keystroke draws all of them anew.
       drawDistance={160}
