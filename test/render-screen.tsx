@@ -92,9 +92,9 @@ export async function renderScreen(element: ReactElement, { params, size }: Scre
   return { router: recorded, cart, rerender }
 }
 
-/** Waits for the control and presses it. */
+/** Waits for the control, and until it has stopped spinning: a press before that would be lost. */
 export async function press(name: string | RegExp, role = 'button'): Promise<void> {
-  const control = await screen.findByRole(role, { name })
+  const control = await screen.findByRole(role, { name, busy: false })
   await act(async () => void fireEvent.press(control))
 }
 
