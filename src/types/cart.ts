@@ -89,6 +89,10 @@ export interface CartLine {
   is_active?: boolean
   /** The open ticket that it is sold on: the sale of this line completes it. */
   ticketId?: string
+  /** The ticket's line as it was loaded. A line that was rung up since has none. */
+  ticketLine?: TicketLineSnapshot
+  /** Lines of the ticket that were taken off the cart since it was loaded: the sale takes them off the ticket too. */
+  takenOff?: TicketLineSnapshot[]
   /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
   entryId?: string
 }
@@ -100,6 +104,9 @@ export type AttachedCustomer = Pick<CartCustomer, 'id'> & Partial<CartCustomer>
 
 /** A line of an open ticket as it was loaded: what the cart's lines are compared with. */
 export interface TicketLineSnapshot {
+  id?: string
+  status?: string
+  is_new?: boolean
   item_id: string
   variation_id: string
   quantity: number
@@ -118,6 +125,20 @@ export interface HeldTicket {
   currentTicketCreatedBy: string | null
   currentTicketBillPrintCount: number
   originalTicketSnapshot: TicketLineSnapshot[]
+  /** The ticket's own fields as they were loaded: an update leaves alone what was not changed here. */
+  originalTicketFields: TicketFields | null
+  /** Saves of this cart that got no answer: each may have been made. */
+  unansweredSaveIds: string[]
+}
+
+export interface TicketFields {
+  ticket_name: string | null
+  notes: string | null
+  customer_id: string | null
+  table_id: string | null
+  assigned_to: string | null
+  location_id: string | null
+  discount_amount: number
 }
 
 export type PaymentReturnTarget = 'paymentMethods' | 'more' | 'providerSelection'

@@ -2763,6 +2763,10 @@ export type Database = {
           action_authorization_id: string | null
           created_at: string
           updated_at: string
+          merged_into: string | null
+          continues: string | null
+          paid_by: string | null
+          paid_again_by: string[]
         }
         Insert: {
           id?: string
@@ -2792,6 +2796,10 @@ export type Database = {
           action_authorization_id?: string | null
           created_at?: string
           updated_at?: string
+          merged_into?: string | null
+          continues?: string | null
+          paid_by?: string | null
+          paid_again_by?: string[]
         }
         Update: {
           id?: string
@@ -2821,6 +2829,10 @@ export type Database = {
           action_authorization_id?: string | null
           created_at?: string
           updated_at?: string
+          merged_into?: string | null
+          continues?: string | null
+          paid_by?: string | null
+          paid_again_by?: string[]
         }
         Relationships: [
           {"foreignKeyName":"saved_orders_assigned_to_fkey","referencedRelation":"team_members","columns":["assigned_to"],"referencedColumns":["id"],"isOneToOne":false},
@@ -3133,6 +3145,48 @@ export type Database = {
           {"foreignKeyName":"ticket_assignments_ticket_id_fkey","referencedRelation":"saved_orders","columns":["ticket_id"],"referencedColumns":["id"],"isOneToOne":false},
         ]
       }
+      ticket_changes: {
+        Row: {
+          user_id: string
+          id: string
+          lines: Json | null
+          created_at: string
+        }
+        Insert: {
+          user_id?: string
+          id: string
+          lines?: Json | null
+          created_at?: string
+        }
+        Update: {
+          user_id?: string
+          id?: string
+          lines?: Json | null
+          created_at?: string
+        }
+        Relationships: []
+      }
+      ticket_links: {
+        Row: {
+          ticket_id: string
+          linked_id: string
+          user_id: string
+        }
+        Insert: {
+          ticket_id: string
+          linked_id: string
+          user_id?: string
+        }
+        Update: {
+          ticket_id?: string
+          linked_id?: string
+          user_id?: string
+        }
+        Relationships: [
+          {"foreignKeyName":"ticket_links_linked_id_fkey","referencedRelation":"saved_orders","columns":["linked_id"],"referencedColumns":["id"],"isOneToOne":false},
+          {"foreignKeyName":"ticket_links_ticket_id_fkey","referencedRelation":"saved_orders","columns":["ticket_id"],"referencedColumns":["id"],"isOneToOne":false},
+        ]
+      }
       user_notifications: {
         Row: {
           id: string
@@ -3305,6 +3359,16 @@ export type Database = {
         }
         Returns: boolean
       }
+      close_ticket: {
+        Args: {
+          p_ticket: Json
+          p_items?: Json | null
+          p_loaded?: Json | null
+          p_payment_id?: string | null
+          p_change_id?: string | null
+        }
+        Returns: Json
+      }
       commit_transaction: {
         Args: {
           client_id: string
@@ -3381,6 +3445,7 @@ export type Database = {
           p_target_id: string
           p_source_id: string
           p_voided_by?: string | null
+          p_change_id?: string | null
         }
         Returns: Json
       }
@@ -3418,6 +3483,10 @@ export type Database = {
         Args: {
           p_ticket: Json
           p_items?: Json
+          p_loaded?: Json | null
+          p_change_id?: string | null
+          p_earlier_ids?: string[]
+          p_is_late?: boolean
         }
         Returns: Json
       }
@@ -3428,6 +3497,7 @@ export type Database = {
           p_new_ticket_name?: string | null
           p_created_by?: string | null
           p_new_ticket_id?: string | null
+          p_change_id?: string | null
         }
         Returns: Json
       }

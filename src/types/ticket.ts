@@ -8,8 +8,11 @@ export type TicketStatus = 'active' | 'scheduled' | 'completed' | 'voided' | 'vo
 /** "completed": the kitchen has served the line. */
 export type TicketLineStatus = 'pending' | 'completed'
 
-/** A ticket as the backend stores it. */
-export type TicketRecord = Database['public']['Tables']['saved_orders']['Row']
+/** A ticket as registers know it. The backend keeps beside it which tickets and payments belong together. */
+export type TicketRecord = Omit<
+  Database['public']['Tables']['saved_orders']['Row'],
+  'merged_into' | 'continues' | 'paid_by' | 'paid_again_by'
+>
 
 export interface TicketNames {
   customer_name: string | null
@@ -114,6 +117,18 @@ export interface TicketSaveInput {
   createdAt?: string
   updatedAt?: string
   items: readonly TicketLineInput[]
+  /** What the ticket was when it was taken up: only what differs is changed. Left out, it is left with exactly `items`. */
+  loaded?: LoadedTicket
+  /** Of this save; the same when it is tried again. */
+  changeId?: string
+  /** Saves before it that got no answer: each may have been made. */
+  earlierIds?: readonly string[]
+}
+
+/** A ticket as a register has taken it up. Of its own fields those that a save may change; a new one has none yet. */
+export interface LoadedTicket {
+  fields: Partial<TicketRecord> | null
+  items: readonly TicketLineInput[]
 }
 
 /** A line as it is stored. The device keeps `modifiers` as JSON text and `is_new` as 0 or 1, and alone has the names. */
@@ -211,7 +226,15 @@ export interface SplitTicketResult {
   newTicket: TicketBundle
 }
 
-/** A merge or split that was made on this device. */
+/** What the backend answers besides the ticket. */
+export interface TicketAnswer extends TicketBundle {
+  /** The open ticket that has the lines instead: this one was closed or merged elsewhere meanwhile. */
+  moved_to?: TicketBundle | null
+  /** Another payment came first, and this one is to be given back. */
+  paid_twice?: boolean
+}
+
+/** Something that was done to tickets on this device. */
 export interface TicketStructureOp {
   id: string
   op_type: string
@@ -220,4 +243,6 @@ export interface TicketStructureOp {
   /** JSON list */
   ticket_ids: string
   created_at: string
+  /** How often the backend has said no. */
+  refusals: number
 }

@@ -117,6 +117,8 @@ const rowsOf = (owner: string, paymentId: number, id: (name: string) => string) 
     saved_orders: { id: id('ticket'), user_id: owner },
     saved_order_items: { id: randomUUID(), saved_order_id: id('ticket') },
     ticket_assignments: { id: randomUUID(), user_id: owner, ticket_id: id('ticket') },
+    ticket_links: { ticket_id: id('ticket'), linked_id: id('ticket'), user_id: owner },
+    ticket_changes: { id: randomUUID(), user_id: owner },
     ticket_action_events: {
       id: randomUUID(),
       user_id: owner,

@@ -1,6 +1,7 @@
 import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
@@ -20,6 +21,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
+import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketSaveInput } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
@@ -89,11 +91,38 @@ function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: str
   }
 }
 
-function linesOf({ items, originalTicketSnapshot: saved }: POSCart) {
+/** More of a line, or another note, is new work for the kitchen. What was left alone stays served. */
+const isAsOrdered = (line: CartLine, saved: TicketLineSnapshot) =>
+  line.quantity <= saved.quantity &&
+  (line.note ?? '') === (saved.note ?? '') &&
+  lineKey(line) === lineKey(saved)
+
+function linesOf({ items, originalTicketSnapshot: saved }: POSCart, ticketId: string) {
   const { cartItemsToTicketItems, compareTicketItems } = TicketUpdateService
   const added = saved.length > 0 ? compareTicketItems(saved, cartItemsToTicketItems(items)).addedItems : []
   const addedKeys = new Set(added.map(lineKey))
-  return items.map((line) => ({ ...line, id: randomUUID(), is_new: addedKeys.has(lineKey(line)) }))
+  return items.map((line) => {
+    const { ticketLine } = line
+    const isLeftAlone = ticketLine && isAsOrdered(line, ticketLine)
+    return {
+      ...line,
+      id: ticketLineIdOf(ticketId, line),
+      is_new: isLeftAlone ? ticketLine.is_new : addedKeys.has(lineKey(line)),
+      status: isLeftAlone ? ticketLine.status : undefined,
+    }
+  })
+}
+
+/** What goes along with a save, so that neither it nor one before it is made twice. */
+const identityOf = ({ unansweredSaveIds }: POSCart) => ({
+  changeId: randomUUID(),
+  earlierIds: unansweredSaveIds,
+})
+
+/** Without an answer the save may have been made: the next one works on from there. */
+function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, error: unknown) {
+  if (!isRefusal(error))
+    cart.setState(({ unansweredSaveIds }) => ({ unansweredSaveIds: [...unansweredSaveIds, changeId] }))
 }
 
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
@@ -123,7 +152,10 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
 
   const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
-  const ticket = { ...fields, ticketCode, createdAt: fields.updatedAt, items: linesOf(sale) }
+  const ticket = {
+    ...{ ...fields, ticketCode, createdAt: fields.updatedAt, items: linesOf(sale, fields.id) },
+    ...{ loaded: { fields: null, items: [] }, ...identityOf(sale) },
+  }
   // Before the write: the backend's feed may be quicker than its answer.
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id)
   try {
@@ -132,6 +164,7 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
     )
   } catch (error) {
     console.error('Error saving ticket:', error)
+    noteUnanswered(cart, ticket, error)
     // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
     if (!isRefusal(error))
       cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
@@ -188,6 +221,11 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
+  const identity = identityOf(sale)
+  const { originalTicketFields, originalTicketSnapshot } = sale
+  const loaded = originalTicketSnapshot.length > 0 && {
+    loaded: { fields: originalTicketFields ?? {}, items: originalTicketSnapshot },
+  }
   try {
     let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
     const isApproved = Boolean(request.actionAuthorizationId) || hasApprovedAddItems(id)
@@ -199,7 +237,10 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
     }
 
     const fields = ticketOf(sale, request, id, user.id)
-    const ticket = { ...fields, ticketCode, actionAuthorizationId, items: linesOf(sale) }
+    const ticket = {
+      ...{ ...fields, ticketCode, actionAuthorizationId, items: linesOf(sale, id) },
+      ...{ ...loaded, ...identity },
+    }
     const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
     await (isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst)(ticket)
 
@@ -214,6 +255,7 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
     console.error('Error updating ticket:', error)
+    noteUnanswered(cart, identity, error)
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }
 }

@@ -230,7 +230,7 @@ test('a void that fails keeps its dialog; the next try stores the reason and who
   const { shop, cashier } = await openWindow()
   await press('Void Ticket')
   await press('Duplicate ticket', 'radio')
-  spoilNext(/^PATCH .*\/saved_orders\?/, 'refused')
+  spoilNext(/^POST .*\/rpc\/close_ticket/, 'refused')
   await pressOnTop('Void ticket')
   expect(await answerAlert()).toMatchObject({ message: 'Failed to update ticket status. Please try again.' })
   await pressOnTop('Void ticket')

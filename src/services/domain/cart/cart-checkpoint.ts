@@ -7,7 +7,11 @@ const CHECKPOINT_DELAY_MS = 250
 
 interface CartCheckpoint extends Omit<
   CartContents,
-  'currentTicketTableId' | 'currentTicketCreatedBy' | 'currentTicketBillPrintCount'
+  | 'currentTicketTableId'
+  | 'currentTicketCreatedBy'
+  | 'currentTicketBillPrintCount'
+  | 'originalTicketFields'
+  | 'unansweredSaveIds'
 > {
   userId: string
   locationId: string

@@ -89,7 +89,7 @@ export const shareALine = (lines: readonly CartLine[], others: readonly CartLine
 
 /** What was rung up beyond the paid lines, as lines of a sale of its own. */
 export const linesBeyond = (lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] =>
-  lines.flatMap(({ ticketId: _ticketId, ...line }) => {
+  lines.flatMap(({ ticketId: _id, ticketLine: _line, takenOff: _off, ...line }) => {
     const quantity = withoutNoise(line.quantity - (paid.find(({ id }) => id === line.id)?.quantity ?? 0))
     return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID() })] : []
   })

@@ -140,7 +140,11 @@ export function createCart() {
       }
       // What follows an emptied cart is another customer's order.
       if (items.length === 1) newTicketId = null
-      change(items.filter(({ id }) => id !== lineId))
+      const removed = items.find(({ id }) => id === lineId)
+      const [first, ...others] = items.filter(({ id }) => id !== lineId)
+      // Kept with what is left: whichever way that is paid, the ticket then closes without the removed line.
+      const takenOff = [first?.takenOff, removed?.takenOff, removed?.ticketLine].flatMap((line) => line ?? [])
+      change(first ? [takenOff.length > 0 ? { ...first, takenOff } : first, ...others] : [])
       return true
     }
 

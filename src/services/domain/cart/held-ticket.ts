@@ -21,6 +21,8 @@ export interface TicketToHold {
   tableId?: string | null
   table_id?: string | null
   createdBy?: string | null
+  assignedTo?: string | null
+  locationId?: string | null
   billPrintCount?: number | null
   items: CartLine[]
 }
@@ -43,6 +45,8 @@ export const noTicket = {
   currentTicketCreatedBy: null,
   currentTicketBillPrintCount: 0,
   originalTicketSnapshot: [],
+  originalTicketFields: null,
+  unansweredSaveIds: [],
 } satisfies HeldTicket
 
 interface TicketSale extends HeldTicket {
@@ -70,6 +74,16 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
   currentTicketCreatedBy: ticket.createdBy ?? null,
   currentTicketBillPrintCount: Number(ticket.billPrintCount ?? 0),
   originalTicketSnapshot: snapshotOf(items),
+  originalTicketFields: {
+    ticket_name: ticket.name || null,
+    notes: ticket.notes || null,
+    customer_id: null,
+    table_id: ticket.tableId ?? ticket.table_id ?? null,
+    assigned_to: ticket.assignedTo ?? null,
+    location_id: ticket.locationId ?? null,
+    discount_amount: Number(ticket.discountAmount ?? 0),
+  },
+  unansweredSaveIds: [],
 })
 
 /** A record that cannot be read leaves the id: the next update must not take the customer off the ticket. */
@@ -89,10 +103,15 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
   const sale = saleOf({
     ...{ id, name: ticket.ticket_name, code: ticket.ticket_code, notes: ticket.notes },
     ...{ discountAmount: ticket.discount_amount, tableId: ticket.table_id, createdBy: ticket.created_by },
+    ...{ assignedTo: ticket.assigned_to, locationId: ticket.location_id },
     billPrintCount: ticket.bill_print_count,
     items: await withCatalogFacts(ticket.items.map(toCartLine)),
   })
-  return { ...sale, selectedCustomer: customer_id ? await loadCustomer(customer_id) : null }
+  return {
+    ...sale,
+    selectedCustomer: customer_id ? await loadCustomer(customer_id) : null,
+    originalTicketFields: { ...sale.originalTicketFields!, customer_id },
+  }
 }
 
 export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({

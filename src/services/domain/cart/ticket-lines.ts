@@ -1,19 +1,28 @@
-import { lineNamesOf } from '@/services/domain/ticket-service/records'
+import type { PaidLines } from '@/services/domain/ticket-service/completion'
+import { lineNamesOf, toLineRows } from '@/services/domain/ticket-service/records'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketLine } from '@/types/ticket'
 import { toCents } from '@/utils/money'
+import { uuidOf } from '@/utils/uuid-of'
 
 import { grossAmountOf, withModifiers } from './cart-line'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 // How the lines of a ticket become lines of the cart
 
+const toSnapshot = ({ id, status, is_new, ...line }: TicketLine): TicketLineSnapshot => ({
+  ...{ id, status, is_new, item_id: line.item_id ?? '', variation_id: line.variation_id ?? '' },
+  ...{ quantity: line.quantity, price_per_unit: line.price_per_unit, total_price: line.total_price },
+  ...{ modifiers: line.modifiers, note: line.note ?? undefined },
+})
+
 export function toCartLine(line: TicketLine): CartLine {
   const { item_name, variation_name } = lineNamesOf(line)
   const plain: CartLine = {
     id: randomUUID(),
+    ticketLine: toSnapshot(line),
     item_id: line.item_id ?? '',
     variation_id: line.variation_id ?? '',
     name: item_name ?? 'Unknown Item',
@@ -95,7 +104,33 @@ export async function withCatalogFacts(lines: CartLine[]): Promise<CartLine[]> {
 }
 
 export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
-  lines.map(({ item_id, variation_id, quantity, price, totalPrice, modifiers, note }) => ({
-    ...{ item_id, variation_id, quantity, price_per_unit: price, total_price: totalPrice },
-    ...{ modifiers, note: note || undefined },
+  lines.map(
+    ({ ticketLine, item_id, variation_id, quantity, price, totalPrice, modifiers, note }) =>
+      ticketLine ?? {
+        ...{ item_id, variation_id, quantity, price_per_unit: price, total_price: totalPrice },
+        ...{ modifiers, note: note || undefined },
+      },
+  )
+
+/** The same at every try: a line that was stored without an answer is known by it. */
+export const ticketLineIdOf = (ticketId: string, { id, entryId, ticketLine }: CartLine): string =>
+  ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
+
+/** What a sale closes of its ticket. Nothing when its lines do not tell what was loaded: all is closed then. */
+export function paidLinesOf(
+  ticketId: string,
+  lines: readonly CartLine[],
+  locationId: string | null,
+): PaidLines | undefined {
+  const loaded = lines.flatMap(({ ticketLine, takenOff = [] }) => [ticketLine ?? [], takenOff].flat())
+  if (loaded.length === 0) return undefined
+  const items = lines.map((line) => ({
+    ...line,
+    id: ticketLineIdOf(ticketId, line),
+    status: line.ticketLine?.status,
   }))
+  return {
+    items: toLineRows(ticketId, items, locationId),
+    loaded: toLineRows(ticketId, loaded, locationId),
+  }
+}

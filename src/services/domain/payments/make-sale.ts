@@ -3,9 +3,11 @@ import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { appEvents } from '@/services/platform/events'
 import { getNetworkStatus } from '@/services/platform/network-probe'
+import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { paidLinesOf } from '../cart/ticket-lines'
 import { findTicketIdOf, operatorId, showTicketPaid } from '../cart/ticket-payment'
 import { getCurrentLocationId } from '../location-fallback-service'
 import { renumberTicketPayment } from '../ticket-service/completion'
@@ -129,7 +131,12 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   }
   const items = soldItemsOf(sale)
   const ticketId = ticketIdOf(sale)
-  const ticket = ticketId ? { ticketId, completedBy: operatorId(), amount: sale.amount } : undefined
+  const ticket = ticketId
+    ? {
+        ...{ ticketId, clientTxnId, completedBy: operatorId(), amount: sale.amount },
+        lines: paidLinesOf(ticketId, (sale.cartItems ?? []) as readonly CartLine[], origin.locationId),
+      }
+    : undefined
   try {
     return await storeOfflinePayment(row, items, { isMoneyTaken, ticket })
   } catch (error) {

@@ -5,6 +5,7 @@ import { settings } from '@/constants/settings'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabaseUrl } from '@/services/platform/supabase'
 import { withoutNoise } from '@/utils/numbers'
+import { uuidOf } from '@/utils/uuid-of'
 
 /** A sale as its recorder answers it. */
 export interface RecordedPayment {
@@ -76,8 +77,7 @@ export const generatePrefixedReference = (prefix: 'MORE' | 'SPLIT'): string =>
 export const generateClientTxnId = (): string => randomUUID()
 
 /** The identity of a sale whose every try comes with the same reference. */
-export const clientTxnIdOf = (reference: string): string =>
-  bytesToHex(md5(utf8ToBytes(reference))).replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-3$3-8$4-$5')
+export const clientTxnIdOf = uuidOf
 
 // What the mobile-money gateway wants to see
 

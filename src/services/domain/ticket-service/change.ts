@@ -3,35 +3,48 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
-import type { TicketRecord } from '@/types/ticket'
+import type { Json } from '@/types/database'
+import type { TicketAnswer, TicketBundle, TicketRecord } from '@/types/ticket'
 
+import { logTicketChange } from './change-log'
 import {
-  changeCopy,
+  findKnownBundle,
   findPendingCopy,
   findPendingStatus,
-  openCopy,
+  keepChange,
   readCopy,
   requestTicketSync,
+  writeCopy,
 } from './copies'
 import { outbox } from './local-tables'
-import { noteAccepted, patchCachedTicket } from './read-cache'
-import { closedTicketError } from './records'
+import { toLineRecord } from './line-records'
+import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'
+import { closedTicketError, isVoidedStatus } from './records'
 
-// Where a small change of a ticket goes: to the backend, unless that is out of reach or has yet to get the ticket's copy
+// Where a small change of a ticket goes: to the backend, unless that is out of reach or has yet to hear of others
 
 type Changes = Partial<TicketRecord>
+
+const isClosing = ({ status }: Changes) => status === 'completed' || isVoidedStatus(status)
+
+/** What is closed is what this register knows: a round that another one adds meanwhile stays open. */
+async function keepClosing(tx: SqliteConnection, { ticket, items }: TicketBundle, changes: Changes) {
+  await writeCopy(tx, { ticket: { ...ticket, ...changes }, items })
+  const change = { ticket: { ...changes, id: ticket.id }, loaded: items, items }
+  await logTicketChange(tx, 'close', [ticket.id], change, changes.updated_at ?? ticket.updated_at)
+}
 
 /** False, with nothing written, when the change is for the backend. */
 export async function changeOnDevice(
   id: string,
-  write: (tx: SqliteConnection, ticket: TicketRecord) => Promise<unknown>,
+  edit: (tx: SqliteConnection, known: TicketBundle) => Promise<unknown>,
 ): Promise<boolean> {
   const isOnline = await mayBeOnline()
   const isKept = await writeTransaction(async (tx) => {
-    const copy = await (isOnline ? findPendingCopy : openCopy)(tx, id)
-    if (!copy && !isOnline) throw new Error('Ticket is not available offline')
-    if (copy) await write(tx, copy.ticket)
-    return copy !== null
+    const known = await (isOnline ? findPendingCopy : findKnownBundle)(tx, id)
+    if (!known && !isOnline) throw new Error('Ticket is not available offline')
+    if (known) await edit(tx, known)
+    return known !== null
   })
   if (isKept) requestTicketSync()
   return isKept
@@ -42,7 +55,27 @@ function assertStaysCompleted(status: string) {
   if (status !== 'completed') throw closedTicketError('completed', status)
 }
 
+async function closeOnBackend(id: string, changes: Changes): Promise<void> {
+  const known = await writeTransaction((tx) => findKnownBundle(tx, id))
+  const lines = known && (known.items.map((line) => toLineRecord(line, known.ticket)) as unknown as Json)
+  const { data, error } = await supabase.rpc('close_ticket', {
+    p_ticket: { ...changes, id },
+    ...(lines && { p_items: lines, p_loaded: lines }),
+  })
+  if (error?.message.startsWith('Ticket is already completed')) {
+    await noteAccepted((tx) => patchCachedTicket(tx, id, { status: 'completed' }))
+    throw closedTicketError('completed', changes.status ?? '')
+  }
+  if (error) throw error
+  const { moved_to, ...closed } = data as unknown as TicketAnswer
+  await noteAccepted(async (tx) => {
+    await cacheBundles(tx, moved_to ? [closed, moved_to] : [closed])
+    await followBackend(tx, id, changes)
+  })
+}
+
 export async function changeOnBackend(id: string, changes: Changes): Promise<void> {
+  if (isClosing(changes)) return closeOnBackend(id, changes)
   const update = supabase.from('saved_orders').update(changes).eq('id', id)
   const { data, error } = await (changes.status ? update.neq('status', 'completed') : update).select('id')
   if (error) throw error
@@ -69,9 +102,11 @@ export async function changeTicket(id: string, changes: Changes): Promise<'devic
     assertStaysCompleted(status)
     return 'device'
   }
-  const isKept = await changeOnDevice(id, async (tx, ticket) =>
-    status && ticket.status === 'completed' ? assertStaysCompleted(status) : changeCopy(tx, id, changes),
-  )
+  const isKept = await changeOnDevice(id, async (tx, known) => {
+    if (status && known.ticket.status === 'completed') return assertStaysCompleted(status)
+    if (isClosing(changes)) return keepClosing(tx, known, changes)
+    return keepChange(tx, known, { ...known, ticket: { ...known.ticket, ...changes } })
+  })
   if (!isKept) await changeOnBackend(id, changes)
   return isKept ? 'device' : 'backend'
 }

@@ -1,7 +1,9 @@
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { TicketLineRow } from '@/types/ticket'
 
+import { logTicketChange } from './change-log'
 import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './copies'
 import { outbox, readCache } from './local-tables'
 import { patchCachedTicket } from './read-cache'
@@ -14,6 +16,16 @@ export interface PaidTicket {
   completedBy: string | null
   /** What was paid. It becomes the ticket's total, which a merge or split has left without its additive taxes. */
   amount?: number
+  /** `client_txn_id` of the sale: a ticket is paid once. */
+  clientTxnId?: string | null
+  /** What was paid for. Left out, whatever is on the ticket. */
+  lines?: PaidLines
+}
+
+/** The lines of a sale, and those that its register had taken up with the ticket. */
+export interface PaidLines {
+  items: readonly TicketLineRow[]
+  loaded: readonly TicketLineRow[]
 }
 
 /** A payment that the backend has yet to hear of, of a ticket that is otherwise unchanged here. */
@@ -35,7 +47,7 @@ const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment I
  */
 export async function keepTicketCompletion(
   tx: SqliteConnection,
-  { ticketId: id, paymentId, completedBy, amount }: PaidTicket,
+  { ticketId: id, paymentId, completedBy, amount, clientTxnId, lines }: PaidTicket,
 ): Promise<void> {
   const ticket = (await findKnownBundle(tx, id))?.ticket
   if (((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed') return
@@ -44,8 +56,10 @@ export async function keepTicketCompletion(
   const total = amount !== undefined && { total_amount: amount }
   const completion = { completed_by: completedBy, completed_at: now, notes, ...total }
   const changes = { ...completion, status: 'completed', updated_at: now }
+  const change = { items: lines?.items ?? null, loaded: lines?.loaded ?? null, paymentId: clientTxnId }
+  await logTicketChange(tx, 'close', [id], { ticket: { id, ...changes }, ...change }, now)
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
-  // No copy is made for it: the cached lines may be old, and would replace the backend's.
+  // Reads find it here: a ticket that this device does not know has no copy.
   await insertRows(tx, 'pending_ticket_completions', [{ id, ...completion }])
   await patchCachedTicket(tx, id, changes)
 }
@@ -59,17 +73,26 @@ export async function completePaidTicket(paid: PaidTicket): Promise<void> {
 /** The backend has given the payment its own number. A completion that was pushed meanwhile keeps this device's. */
 export const renumberTicketPayment = (ticketId: string, localId: number, backendId: number) =>
   writeTransaction(async (tx) => {
+    const [from, to] = [noteOf(localId), noteOf(backendId)]
     for (const table of ['pending_ticket_completions', outbox.tickets, readCache.tickets]) {
       await tx.run(`UPDATE ${table} SET notes = replace(notes, ?, ?) WHERE id = ? AND notes LIKE ?`, [
-        ...[noteOf(localId), noteOf(backendId)],
-        ...[ticketId, `%${noteOf(localId)}`],
+        ...[from, to, ticketId, `%${from}`],
       ])
     }
+    await tx.run(
+      `UPDATE pending_ticket_structure_ops SET payload = replace(payload, ?, ?)
+       WHERE op_type = 'close' AND sync_status = 'pending' AND ticket_ids = ?`,
+      [`${from}"`, `${to}"`, JSON.stringify([ticketId])],
+    )
   })
 
 export const listPendingCompletions = () =>
   writeTransaction((tx) =>
-    tx.all<PendingTicketCompletion>('SELECT * FROM pending_ticket_completions ORDER BY rowid'),
+    tx.all<PendingTicketCompletion>(
+      `SELECT * FROM pending_ticket_completions WHERE id NOT IN
+         (SELECT value FROM pending_ticket_structure_ops, json_each(ticket_ids) WHERE sync_status = 'pending')
+       ORDER BY rowid`,
+    ),
   )
 
 export const forgetCompletion = (id: string) =>

@@ -4,12 +4,13 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { appEvents } from '@/services/platform/events'
 import type { TicketBundle, TicketLineRow, TicketListFilter, TicketRecord } from '@/types/ticket'
 
+import { changedFieldsOf, logTicketChange, type TicketChanges } from './change-log'
 import { buildWhere, deleteTickets, inList, outbox, readLines, readOr } from './local-tables'
 import { cacheBundles, findCachedBundle } from './read-cache'
 import { lineNamesOf, serializeModifiers } from './records'
 
-// The outbox: tickets that were made or changed on this device. The push gives the backend a copy's lines in place of
-// its own, so a copy always has all of them.
+// The outbox: tickets that were made or changed on this device, as they are here. What was done to them stands in the
+// change log, which the push repeats on the backend. A copy always has all lines of its ticket.
 
 export const requestTicketSync = (delayMs = 0): void => appEvents.emit('ticket_sync_requested', { delayMs })
 
@@ -52,10 +53,29 @@ export async function replaceLines(tx: SqliteConnection, ticketId: string, lines
   await insertRows(tx, outbox.lines, rows)
 }
 
+/** Log the change too, in the same transaction. A copy from before there was a log still goes whole. */
 export async function writeCopy(tx: SqliteConnection, { ticket, items }: TicketBundle): Promise<void> {
+  const isWhole = await tx.first(
+    "SELECT 1 FROM saved_orders WHERE id = ? AND sync_status = 'pending' AND is_logged = 0",
+    [ticket.id],
+  )
   await tx.run('DELETE FROM saved_orders WHERE id = ?', [ticket.id])
-  await insertRows(tx, outbox.tickets, [{ ...ticket, sync_status: 'pending' }])
+  await insertRows(tx, outbox.tickets, [{ ...ticket, sync_status: 'pending', is_logged: isWhole ? 0 : 1 }])
   await replaceLines(tx, ticket.id, items)
+}
+
+/** Keeps what became of a ticket, and what was done to it for the backend. */
+export async function keepChange(
+  tx: SqliteConnection,
+  before: TicketBundle | null,
+  after: TicketBundle,
+  { id, ...change }: Partial<TicketChanges['save']> & { id?: string } = {},
+): Promise<void> {
+  await writeCopy(tx, after)
+  const ticket = { id: after.ticket.id, ...changedFieldsOf(before?.ticket, after.ticket) }
+  const lines = { loaded: before?.items ?? [], items: after.items }
+  const time = after.ticket.updated_at
+  await logTicketChange(tx, 'save', [ticket.id], { ticket, ...lines, ...change }, time, id)
 }
 
 /** The ticket's pending copy, made from the read cache when there is none yet. */
@@ -66,6 +86,7 @@ export async function openCopy(tx: SqliteConnection, id: string): Promise<Ticket
   return findPendingCopy(tx, id)
 }
 
+/** Changes the ticket's own fields in its copy, without a word to the backend. */
 export const changeCopy = (tx: SqliteConnection, id: string, changes: Partial<TicketRecord>) =>
   updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'pending' })
 

@@ -1,18 +1,15 @@
 import type { TicketLineInput } from '@/types/ticket'
 
 import { optionsKey } from './line-comparison'
-import { lineTotalOf, parseModifiers, unitPriceOf } from './records'
+import { lineTotalOf, unitPriceOf } from './records'
 
 type Identity = Pick<TicketLineInput, 'item_id' | 'variation_id' | 'note'>
 
 export const lineIdentityKey = (line: Identity): string =>
   [line.item_id, line.variation_id, line.note].join('|')
 
-export const modifierSignature = (modifiers: unknown): string =>
-  parseModifiers(modifiers)
-    .map((modifier) => String(modifier?.option_id ?? ''))
-    .sort()
-    .join()
+/** With how often each option is taken. */
+export const modifierSignature = optionsKey
 
 /** Lines with the same key become one in a merge. */
 export const lineMergeKey = (line: Identity & Pick<TicketLineInput, 'modifiers'>): string =>

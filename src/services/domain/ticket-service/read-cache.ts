@@ -126,13 +126,29 @@ export const cacheTicketsWithItems = (
     await writeTickets(tx, current, askedAt)
   })
 
+/** A ticket may come with lines that another register has ordered. */
+async function readLineNames(tx: SqliteConnection, bundles: readonly TicketBundle[]) {
+  const lines = bundles.flatMap(({ items }) => items)
+  return [
+    ...(await tx.all<TicketLineRow>(
+      `SELECT item_id, variation_id, item_name, variation_name FROM saved_order_items WHERE item_id ${inList}`,
+      [lines.map(({ item_id }) => item_id)],
+    )),
+    ...(await tx.all<TicketLineRow>(
+      `SELECT item.id AS item_id, variation.id AS variation_id, item.name AS item_name, variation.name AS variation_name
+       FROM pos_variations variation JOIN pos_items item ON item.id = variation.item_id WHERE variation.id ${inList}`,
+      [lines.map(({ variation_id }) => variation_id)],
+    )),
+  ]
+}
+
 // The network may end right after a write, before any list was read again: the cache follows each write at once.
 
 /** Tickets that the backend has just accepted. The names that it does not answer are taken from this device. */
 export async function cacheBundles(tx: SqliteConnection, bundles: readonly TicketBundle[]): Promise<void> {
   const ids = bundles.map(({ ticket }) => ticket.id)
   const before = await readCachedTickets(tx, { where: `id ${inList}`, params: [ids] })
-  const knownLines = before.flatMap(({ items }) => items)
+  const knownLines = [...before.flatMap(({ items }) => items), ...(await readLineNames(tx, bundles))]
   const tickets: Fetched[] = []
   for (const { ticket, items } of bundles) {
     const [named] = await withMemberNames(tx, [ticket])

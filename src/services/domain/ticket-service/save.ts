@@ -2,17 +2,27 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { supabase } from '@/services/platform/supabase'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
-import type { TicketBundle, TicketLineInput, TicketSaveInput } from '@/types/ticket'
+import type { Json } from '@/types/database'
+import type {
+  TicketAnswer,
+  TicketBundle,
+  TicketLineInput,
+  TicketLineRow,
+  TicketSaveInput,
+} from '@/types/ticket'
+import { toCents } from '@/utils/money'
 
+import { changedFieldsOf } from './change-log'
 import {
   findKnownBundle,
   findPendingStatus,
+  keepChange,
   nextWriteTime,
   replaceLines,
   requestTicketSync,
-  writeCopy,
 } from './copies'
-import { haveTicketItemsChanged } from './line-keys'
+import { changeLines } from './line-changes'
+import { haveTicketItemsChanged, lineMergeKey } from './line-keys'
 import { deleteTickets, outbox } from './local-tables'
 import { cacheBundles, noteAccepted } from './read-cache'
 import {
@@ -28,9 +38,10 @@ import {
 
 // On the backend
 
-export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInput): TicketBundle {
-  const { ticket, items } = (answer ?? {}) as Partial<TicketBundle>
+export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInput): TicketAnswer {
+  const { ticket, items, ...more } = (answer ?? {}) as Partial<TicketAnswer>
   return {
+    ...more,
     ticket: ticket ?? { ...buildTicketPayload(input), ...billColumnsOf() },
     items: Array.isArray(items)
       ? items
@@ -38,20 +49,41 @@ export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInp
   }
 }
 
-/** Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. */
-export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketBundle> {
-  const p_ticket = buildTicketPayload(input)
-  const p_items = buildTicketItemPayloads(input.id, input.items, input.locationId, p_ticket.updated_at)
-  const { data, error } = await supabase.rpc('save_ticket_with_items', { p_ticket, p_items })
+/** What a save may set of a ticket that was taken up: the rest is as others have it by now. */
+const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof buildTicketPayload>) => {
+  const { created_by: _by, created_at: _at, ticket_code: _code, ...fields } = payload
+  return {
+    ...{ id: payload.id, total_amount: payload.total_amount },
+    ...changedFieldsOf(input.loaded?.fields, fields),
+  }
+}
+
+/**
+ * Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. When
+ * the ticket was merged away meanwhile, `moved_to` is the one that has the lines.
+ */
+export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAnswer> {
+  const payload = buildTicketPayload(input)
+  const toLines = (lines: readonly TicketLineInput[]) =>
+    buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
+  const { loaded, changeId, earlierIds } = input
+  const sent = toLines(input.items)
+  const { data, error } = await supabase.rpc('save_ticket_with_items', {
+    p_ticket: loaded?.fields ? toChangedPayload(input, payload) : payload,
+    p_items: sent,
+    ...(loaded && { p_loaded: toLines(loaded.items) as unknown as Json }),
+    ...(changeId && { p_change_id: changeId, p_earlier_ids: [...(earlierIds ?? [])] }),
+  })
   if (error) {
     console.error('[TicketService] Online ticket save failed:', error)
     throw error
   }
   const saved = normalizeSavedTicketResult(data, input)
-  const items = saved.items.map((line, index) => ({ ...line, ...lineNamesOf(input.items[index]) }))
+  const names = new Map(sent.map(({ id }, index) => [id, lineNamesOf(input.items[index])]))
+  const items = saved.items.map((line) => ({ ...line, ...names.get(line.id) }))
   await noteAccepted(async (tx) => {
     await deleteTickets(tx, outbox, [input.id])
-    await cacheBundles(tx, [{ ticket: saved.ticket, items }])
+    await cacheBundles(tx, [{ ticket: saved.ticket, items }, ...(saved.moved_to ? [saved.moved_to] : [])])
   })
   return saved
 }
@@ -83,8 +115,29 @@ function assertMayChangeLines(input: TicketSaveInput, { ticket, items }: TicketB
     ticket.bill_print_count > 0 &&
     !input.actionAuthorizationId &&
     useTicketActionPolicyStore.getState().policy.requireAddItemsOverride
-  if (needsApproval && haveTicketItemsChanged(items, input.items))
+  if (needsApproval && haveTicketItemsChanged(input.loaded?.items ?? items, input.items))
     throw new Error('Owner or manager authorization is required to add items after a bill print.')
+}
+
+/** A caller that does not tell what it had loaded gives all lines anew: an equal line is the one that is there. */
+function withKnownIds(lines: TicketLineRow[], known: readonly TicketLineRow[]): TicketLineRow[] {
+  const free = known.filter(({ id }) => !lines.some((line) => line.id === id))
+  return lines.map((line) => {
+    const index = free.findIndex((one) => lineMergeKey(one) === lineMergeKey(line))
+    return index < 0 ? line : { ...line, id: free.splice(index, 1)[0]!.id }
+  })
+}
+
+/** What the device knows of the ticket may be newer than what was taken up: what came since stays. */
+function joinLines(input: TicketSaveInput, known: TicketBundle | null, time: string) {
+  const toRows = (lines: readonly TicketLineInput[]) => toLineRows(input.id, lines, input.locationId, time)
+  if (!input.loaded || !known) {
+    const loaded = known?.items ?? []
+    const items = withKnownIds(toFreshLines(input.id, input.items, input.locationId, time), loaded)
+    return { loaded, sent: items, items }
+  }
+  const [loaded, sent] = [toRows(input.loaded.items), toRows(input.items)]
+  return { loaded, sent, items: changeLines(known.items, loaded, sent) }
 }
 
 async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> {
@@ -92,23 +145,30 @@ async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> 
   await writeTransaction(async (tx) => {
     const known = await findKnownBundle(tx, input.id)
     await assertNotClosed(tx, input, known)
-    const ticket = { ...given, ...billColumnsOf(known?.ticket) }
-    if (known && isUpdate) {
-      assertMayChangeLines(input, known)
-      const { user_id, created_by, created_at, ticket_code } = known.ticket
-      Object.assign(ticket, {
-        user_id,
-        created_by,
-        created_at,
-        ticket_code: given.ticket_code ?? ticket_code,
-      })
+    if (known && isUpdate) assertMayChangeLines(input, known)
+    const { loaded, sent, items } = joinLines(input, known, given.updated_at)
+    const { changeId: id, earlierIds } = input
+    const change = { id, earlierIds, loaded, items: sent }
+    if (!known) return keepChange(tx, null, { ticket: { ...given, ...billColumnsOf() }, items }, change)
+
+    const changed = input.loaded?.fields ? toChangedPayload(input, given) : given
+    const { user_id, created_by, created_at, ticket_code } = known.ticket
+    const ticket = {
+      ...{ ...known.ticket, ...changed, ...billColumnsOf(known.ticket), updated_at: given.updated_at },
+      ...(isUpdate && { user_id, created_by, created_at, ticket_code: given.ticket_code ?? ticket_code }),
     }
-    const items = toFreshLines(input.id, input.items, input.locationId, given.updated_at)
-    await writeCopy(tx, { ticket, items })
+    if (toCents(sumOf(items)) !== toCents(sumOf(sent)))
+      ticket.total_amount = Math.max(0, sumOf(items) - ticket.discount_amount)
+    const fields = {
+      ticket: { id: input.id, ...changedFieldsOf(known.ticket, changed), total_amount: given.total_amount },
+    }
+    return keepChange(tx, known, { ticket, items }, { ...change, ...fields })
   })
   requestTicketSync()
   return input.id
 }
+
+const sumOf = (lines: readonly TicketLineRow[]) => lines.reduce((sum, line) => sum + line.total_price, 0)
 
 /** Throws when the device could not keep the ticket. */
 export const saveTicketLocalFirst = (input: TicketSaveInput): Promise<string> => keep(input, false)

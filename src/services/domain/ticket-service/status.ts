@@ -4,8 +4,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { TicketLineStatus, TicketRecord, TicketStatus, TicketVoidDetails } from '@/types/ticket'
 
 import { changeOnBackend, changeOnDevice, changeTicket } from './change'
-import { changeCopy, nextWriteTime } from './copies'
-import { outbox, readCache } from './local-tables'
+import { keepChange, nextWriteTime } from './copies'
+import { readCache } from './local-tables'
 import { logged } from './logged'
 import { noteAccepted, patchCachedTicket } from './read-cache'
 import { isVoidedStatus, toStoredStatus } from './records'
@@ -24,10 +24,12 @@ export const updateTicketItemStatus = logged(
   async (lineId: string, status: TicketLineStatus) => {
     const ticketId = (await findTicketOfLine(lineId))?.id ?? ''
     const updated_at = nextWriteTime()
-    const isKept = await changeOnDevice(ticketId, async (tx) => {
-      await updateRow(tx, outbox.lines, lineId, { status, updated_at })
-      await changeCopy(tx, ticketId, { updated_at })
-    })
+    const isKept = await changeOnDevice(ticketId, (tx, known) =>
+      keepChange(tx, known, {
+        ticket: { ...known.ticket, updated_at },
+        items: known.items.map((line) => (line.id === lineId ? { ...line, status, updated_at } : line)),
+      }),
+    )
     if (isKept) return true
     const { error } = await supabase.from('saved_order_items').update({ status, updated_at }).eq('id', lineId)
     if (error) throw error

@@ -8,7 +8,9 @@ import type {
   TicketSplitMove,
 } from '@/types/ticket'
 
+import type { TicketChanges } from './change-log'
 import { lineIdentityKey, lineMergeKey } from './line-keys'
+import { toLineRecord } from './line-records'
 import { billColumnsOf, buildTicketPayload } from './records'
 import { makeTicketCode } from './ticket-code'
 
@@ -70,19 +72,6 @@ export function mergeBundles(
   return { target: withItems(target.ticket, lines, now), source: withItems(voided, [], now) }
 }
 
-/** The target without what a merge has brought it. What was ordered since stays. */
-export function withoutMergedLines({ ticket, items }: TicketBundle, merged: readonly TicketLineRow[]) {
-  const left = items.map((line) => ({ ...line }))
-  for (const moved of merged) {
-    const same = left.find((line) => line.quantity > 0 && lineMergeKey(line) === lineMergeKey(moved))
-    if (!same) continue
-    same.quantity = sum(same.quantity, -moved.quantity)
-    same.total_price = Math.max(0, sum(same.total_price, -moved.total_price))
-  }
-  const lines = left.filter((line) => line.quantity > 0)
-  return { ticket: { ...ticket, total_amount: totalOf(lines, ticket.discount_amount) }, items: lines }
-}
-
 /** Each part is rounded on its own: together they may be a cent more than the line was. */
 const partOf = (line: TicketLineRow, quantity: number): TicketLineRow => ({
   ...line,
@@ -98,17 +87,21 @@ export function splitBundle(
   { newTicketId, moves, newTicketName, createdBy }: SplitTicketInput,
   now: string,
   makeId: () => string,
-): SplitTicketResult {
+): SplitTicketResult & Pick<TicketChanges['split'], 'moves'> {
   if (ticket.status !== 'active') throw new Error('Only active tickets can be split')
   const left = [...items]
   const moved: TicketLineRow[] = []
+  const done: TicketChanges['split']['moves'] = []
   for (const move of moves) {
     const index = left.findIndex((line) => isMeant(line, move))
     const line = left[index]
     if (!line) throw new Error('Split move references a missing ticket item')
     const rest = sum(line.quantity, -move.quantity)
     if (rest < 0) throw new Error('Cannot move more quantity than exists on the ticket')
-    moved.push({ ...partOf(line, move.quantity), id: makeId(), is_new: false })
+    const new_id = makeId()
+    done.push({ ...move, id: line.id, new_id, line: toLineRecord(line, ticket) })
+    // A line that moves whole keeps its id, by which other registers know it.
+    moved.push({ ...partOf(line, move.quantity), id: rest > 0 ? new_id : line.id, is_new: false })
     left.splice(index, 1, ...(rest > 0 ? [partOf(line, rest)] : []))
   }
   if (!left.some((line) => line.quantity > 0))
@@ -130,6 +123,7 @@ export function splitBundle(
     items: moved,
   })
   return {
+    moves: done,
     source: withItems(ticket, left, now),
     newTicket: withItems({ ...made, ...billColumnsOf() }, moved, now),
   }

@@ -1,4 +1,3 @@
-import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
@@ -11,44 +10,24 @@ import type {
   SplitTicketResult,
   TicketBundle,
 } from '@/types/ticket'
-import { distinct } from '@/utils/distinct'
 
+import { logTicketChange, type TicketChanges } from './change-log'
 import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './copies'
 import { cacheBundles, noteAccepted } from './read-cache'
 import { isMerged, mergeBundles, splitBundle } from './structure-rules'
 
 // Merging and splitting. Both may be tried again after a lost answer or a kill: what is already done is a success.
 
-type OpType = 'merge' | 'split'
-
-const queueOp = (
-  tx: SqliteConnection,
-  op_type: OpType,
-  ids: readonly string[],
-  payload: object,
-  now: string,
-) =>
-  insertRows(tx, 'pending_ticket_structure_ops', [
-    {
-      id: randomUUID(),
-      op_type,
-      payload: JSON.stringify(payload),
-      ticket_ids: JSON.stringify(distinct(ids)),
-      created_at: now,
-      updated_at: now,
-    },
-  ])
-
-export const enqueueTicketStructureOp = (type: OpType, ticketIds: readonly string[], payload: object) =>
-  writeTransaction((tx) => queueOp(tx, type, ticketIds, payload, nextWriteTime()))
+export const enqueueTicketStructureOp = <Type extends 'merge' | 'split'>(
+  type: Type,
+  ticketIds: readonly string[],
+  change: TicketChanges[Type],
+) => writeTransaction((tx) => logTicketChange(tx, type, ticketIds, change, nextWriteTime()))
 
 async function isForBackend(...ticketIds: string[]): Promise<boolean> {
   if (!(await mayBeOnline())) return false
   return !(await Promise.all(ticketIds.map(hasPendingLocalTicket))).includes(true)
 }
-
-/** Unchanged here, so the backend can do the same to its own ticket, with what others have added since. */
-const isPlainCopy = ({ ticket }: TicketBundle) => ticket.sync_status !== 'pending'
 
 async function onDevice<Result>(write: (tx: SqliteConnection, now: string) => Promise<Result>) {
   const result = await writeTransaction((tx) => write(tx, nextWriteTime()))
@@ -106,13 +85,10 @@ const mergeOnDevice = ({ targetId, sourceId, voidedBy }: MergeTicketsInput) =>
     if (!target || !source) throw new Error('One or both tickets are not available offline')
     if (isMerged({ target, source })) return { target, source }
     const merged = mergeBundles({ target, source }, voidedBy || null, now)
-    const payload = {
-      ...{ targetId, sourceId, voidedBy: voidedBy || null, sourceBefore: source, targetBefore: target },
-      useRpcReplay: isPlainCopy(target) && isPlainCopy(source),
-    }
     await writeCopy(tx, merged.target)
     await writeCopy(tx, merged.source)
-    await queueOp(tx, 'merge', [targetId, sourceId], payload, now)
+    const change = { targetId, sourceId, voidedBy: voidedBy || null }
+    await logTicketChange(tx, 'merge', [targetId, sourceId], change, now)
     return { target: await readBack(tx, targetId), source: await readBack(tx, sourceId) }
   })
 
@@ -149,18 +125,18 @@ async function splitOnBackend(input: SplitTicketInput): Promise<SplitTicketResul
 
 const splitOnDevice = (input: SplitTicketInput) =>
   onDevice(async (tx, now) => {
-    const { ticketId, newTicketId, moves } = input
+    const { ticketId, newTicketId } = input
     const source = await findKnownBundle(tx, ticketId)
     if (!source) throw new Error('Ticket is not available offline')
     if (!(await findKnownBundle(tx, newTicketId))) {
       const split = splitBundle(source, input, now, randomUUID)
-      const payload = {
-        ...{ ticketId, newTicketId, moves, sourceBefore: source, useRpcReplay: isPlainCopy(source) },
-        ...{ newTicketName: input.newTicketName || null, createdBy: input.createdBy || null },
-      }
       await writeCopy(tx, split.source)
       await writeCopy(tx, split.newTicket)
-      await queueOp(tx, 'split', [ticketId, newTicketId], payload, now)
+      const change = {
+        ...{ ticketId, newTicketId, moves: split.moves },
+        ...{ newTicketName: input.newTicketName || null, createdBy: input.createdBy || null },
+      }
+      await logTicketChange(tx, 'split', [ticketId, newTicketId], change, now)
     }
     return { source: await readBack(tx, ticketId), newTicket: await readBack(tx, newTicketId) }
   })

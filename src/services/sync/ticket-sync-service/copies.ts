@@ -3,8 +3,8 @@ import { deleteTickets, inList, outbox, readCache } from '@/services/domain/tick
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { supabase } from '@/services/platform/supabase'
+import { toLineRecord } from '@/services/domain/ticket-service/line-records'
 import type { TicketBundle, TicketLineRow } from '@/types/ticket'
-import { parseJsonList } from '@/utils/json'
 
 type LocalTicket = TicketBundle['ticket']
 
@@ -14,39 +14,11 @@ export type TicketCopy = Awaited<ReturnType<typeof readCopy>>
 /** In its turn among the writes, so that it never sees half of one. */
 export const readTicketCopy = (id: string) => writeTransaction((tx) => readCopy(tx, id))
 
-/** Throws when the backend does not answer: no answer must not pass for "gone". */
-export async function findRemoteTicket(id: string) {
-  const { data, error } = await supabase
-    .from('saved_orders')
-    .select('status, void_reason_code, void_reason_note')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw error
-  return data
-}
-
 // What the backend is sent
-
-export const toLineRecord = (line: TicketLineRow, ticket: LocalTicket | null) => ({
-  id: line.id,
-  saved_order_id: line.saved_order_id,
-  item_id: line.item_id || null,
-  variation_id: line.variation_id,
-  quantity: line.quantity,
-  price_per_unit: line.price_per_unit,
-  total_price: line.total_price,
-  status: line.status || 'pending',
-  note: line.note || null,
-  modifiers: parseJsonList(line.modifiers) as string[],
-  is_new: Boolean(line.is_new),
-  location_id: line.location_id || ticket?.location_id || null,
-  created_at: line.created_at || ticket?.created_at,
-  updated_at: line.updated_at || ticket?.updated_at,
-})
 
 /** Stores the whole ticket with exactly these lines. */
 export async function saveTicket(ticket: LocalTicket, items: readonly TicketLineRow[]): Promise<void> {
-  const { sync_status: _, ...record } = ticket
+  const { sync_status: _, is_logged: _isLogged, ...record } = ticket as LocalTicket & { is_logged?: number }
   const { error } = await supabase.rpc('save_ticket_with_items', {
     p_ticket: record,
     p_items: items.map((line) => toLineRecord(line, ticket)),

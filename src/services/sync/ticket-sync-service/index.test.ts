@@ -271,19 +271,10 @@ describe('merges and splits made here', () => {
   test('when one ticket was completed elsewhere, the other keeps its lines there', async () => {
     const [target, source] = await mergeOffline()
     await supabase.from('saved_orders').update({ status: 'completed' }).eq('id', target)
-    expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
+    await ticketSyncService.syncPendingTickets()
     expect(await readRemote(target)).toEqual(['completed', 500])
     expect(await readRemote(source)).toEqual(['active', 700])
-    expect(await readOp()).toMatchObject({ sync_status: 'conflict' })
-    expect(await readLocal(source)).toMatchObject([{ sync_status: 'conflict' }])
-  })
-
-  test('a ticket that is missing there is made again for the merge', async () => {
-    const [target, source] = await mergeOffline()
-    await supabase.from('saved_orders').delete().eq('id', source)
-    expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 2 })
-    expect(await readRemote(target)).toEqual(['active', 500, 700])
-    expect(await readRemote(source)).toEqual(['voided'])
+    expect(await executeSelectQuery('SELECT id FROM saved_orders')).toEqual([])
   })
 
   /** One of two lines, split off on this device. */
@@ -306,9 +297,9 @@ describe('merges and splits made here', () => {
     expect(await readRemote(made)).toEqual(['active', 700])
   })
 
-  test('a split that the backend refuses leaves its tickets as they are here', async () => {
+  test('a split of more than is left moves what is there', async () => {
     const [source, made] = await splitOffline(3)
-    expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 2, itemsSynced: 2 })
+    expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 2 })
     expect(await readRemote(source)).toEqual(['active', 500])
     expect(await readRemote(made)).toEqual(['active', 700])
   })

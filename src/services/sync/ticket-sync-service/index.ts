@@ -1,3 +1,4 @@
+import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { forgetCompletion, listPendingCompletions } from '@/services/domain/ticket-service/completion'
 import { retireCopies } from '@/services/domain/ticket-service/copies'
 import { appEvents } from '@/services/platform/events'
@@ -14,8 +15,10 @@ import { supabase } from '@/services/platform/supabase'
 
 import { pushOutbox } from '@/services/sync/outbox-push'
 import { messageOf } from '@/utils/errors'
-import { dropCopies, readTicketCopy, saveTicket, settleCopy, shelveCopies, toLineRecord } from './copies'
-import { syncPendingTicketStructureOps } from './structure'
+import { toLineRecord } from '@/services/domain/ticket-service/line-records'
+import { dropCopies, readTicketCopy, saveTicket, settleCopy, shelveCopies } from './copies'
+import { tellNotices } from './notices'
+import { replayTicketChanges } from './replay'
 
 interface TicketSyncResult {
   ticketsSynced: number
@@ -53,7 +56,7 @@ async function syncPendingTicketActionEvents(): Promise<void> {
   )
 }
 
-/** Closes the tickets that were paid here, and leaves their lines alone. A first completion elsewhere stands. */
+/** Completions that an earlier version has left without a change in the log. */
 const syncPendingCompletions = async (): Promise<number> =>
   pushInOrder(
     await listPendingCompletions(),
@@ -114,6 +117,7 @@ export class TicketSyncService {
   private currentPush: Promise<unknown> = Promise.resolve()
   private syncTimer: ReturnType<typeof setTimeout> | undefined
   private syncQueue: Promise<unknown> = Promise.resolve()
+  private retryMs = 1000
 
   isOnline = mayBeOnline
 
@@ -143,12 +147,16 @@ export class TicketSyncService {
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])
     await syncPendingTicketActionEvents()
-    const { synced, locked } = await syncPendingTicketStructureOps()
-    result.ticketsSynced += synced
+    const { tickets: replayed, items, locked, notices } = await replayTicketChanges()
+    result.ticketsSynced += replayed
+    result.itemsSynced += items
+    if (replayed > 0) refreshTickets()
+    tellNotices(notices)
+    this.retrySoon(locked.size > 0)
 
     // A copy carries its count of bills. Sent ahead of the event of one of them, that bill would count twice.
     const tickets = await executeSelectQuery<{ id: string }>(
-      `SELECT id FROM saved_orders WHERE sync_status = 'pending' AND id NOT IN
+      `SELECT id FROM saved_orders WHERE sync_status = 'pending' AND is_logged = 0 AND id NOT IN
          (SELECT ticket_id FROM ticket_action_events WHERE sync_status = 'pending' AND action = 'bill_print')
        ORDER BY rowid`,
     )
@@ -181,6 +189,12 @@ export class TicketSyncService {
     const { ticketsSynced, itemsSynced } = result
     if (ticketsSynced + itemsSynced > 0)
       await log('info', `Synced tickets: ${ticketsSynced}, items: ${itemsSynced}`)
+  }
+
+  /** Until the backend has a ticket's closing, every other register offers to charge it again. */
+  private retrySoon(isWaiting: boolean) {
+    this.retryMs = isWaiting ? Math.min(this.retryMs * 2, 60_000) : 1000
+    if (isWaiting) this.requestTicketSync(this.retryMs)
   }
 
   /** Starts a push after the delay; requests made meanwhile become one. */

@@ -109,16 +109,20 @@ describe('a merge made offline, when another register has charged one of its tic
     await push()
   }
 
+  // What was added here to the ticket that was paid there is owed: it is on a new one.
   test.each([
-    { changed: 'target', paid: 'source', open: 'target', units: 3 },
-    { changed: 'source', paid: 'source', open: 'target', units: 3 },
-    { changed: 'target', paid: 'target', open: 'source', units: 2 },
-    { changed: 'source', paid: 'target', open: 'source', units: 2 },
+    { changed: 'target', paid: 'source', open: 'target', units: 3, owed: 0 },
+    { changed: 'source', paid: 'source', open: 'target', units: 3, owed: 1 },
+    { changed: 'target', paid: 'target', open: 'source', units: 2, owed: 1 },
+    { changed: 'source', paid: 'target', open: 'source', units: 2, owed: 0 },
   ] as const)('$changed changed here, $paid paid: the $open is open with its own lines', async (row) => {
     const tickets = await merge(row.changed)
     await chargeElsewhereAndPush(tickets[row.paid].id)
     expect(await readSum(tickets[row.open].id)).toEqual(['active', row.units * 1000, row.units])
-    expect(await listIds()).toEqual([tickets[row.open].id])
+    const others = (await list()).filter(({ id }) => id !== tickets[row.open].id)
+    expect(others.map(({ ticket_name, items }) => [ticket_name, items.map((line) => line.quantity)])).toEqual(
+      row.owed > 0 ? [['Table 4', [row.owed]]] : [],
+    )
   })
 
   test.each(['target', null] as const)(
@@ -130,13 +134,6 @@ describe('a merge made offline, when another register has charged one of its tic
       expect(await readSum(target.id)).toEqual(['active', 4000, 4])
     },
   )
-
-  test('what was paid here with the target is not opened again', async () => {
-    const { target, source } = await merge('source')
-    await pay(target.id)
-    await chargeElsewhereAndPush(target.id)
-    expect(await readSum(source.id)).toEqual(['voided', 0])
-  })
 })
 
 describe('a paid ticket', () => {
@@ -144,7 +141,7 @@ describe('a paid ticket', () => {
     const input = await openTicket({ notes: 'Terrace' })
     await pay(input.id)
     await pay(input.id, 43)
-    await failNext(shop.userId, 'PATCH', 'saved_orders', fault)
+    await failNext(shop.userId, 'POST', 'rpc/close_ticket', fault)
     await push()
     expect(await readBackendTicket(input.id)).toMatchObject({ status: 'active' })
     expect(await listIds()).toEqual([])

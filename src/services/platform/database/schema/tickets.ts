@@ -67,8 +67,11 @@ export const ticketTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
       table_id: 'TEXT',
+      // 1 = all that was changed stands among the waiting changes. Otherwise the copy is sent whole.
+      is_logged: 'INTEGER DEFAULT 0',
     },
     later: [
+      'is_logged',
       'ticket_code',
       'ticket_source',
       'void_reason_code',
@@ -259,7 +262,7 @@ export const ticketActionTables: Table[] = [
       idx_ticket_action_events_ticket_action: 'ticket_id, action, created_at DESC',
     },
   },
-  // Queued merges and splits.
+  // What was done to tickets on this device, in its order: saves, closings, merges and splits.
   {
     name: 'pending_ticket_structure_ops',
     columns: {
@@ -271,7 +274,9 @@ export const ticketActionTables: Table[] = [
       updated_at: 'TEXT NOT NULL',
       sync_status: "TEXT NOT NULL DEFAULT 'pending'",
       error_message: 'TEXT',
+      refusals: 'INTEGER DEFAULT 0',
     },
+    later: ['refusals'],
     indexes: { idx_pending_ticket_structure_ops_sync_created: 'sync_status, created_at' },
   },
 ]

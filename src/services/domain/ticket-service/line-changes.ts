@@ -1,0 +1,50 @@
+import type { TicketLineRow } from '@/types/ticket'
+import { withoutNoise } from '@/utils/numbers'
+
+import { lineMergeKey } from './line-keys'
+
+// What a register did to the lines that it had loaded, done to the lines that are there now. The backend does the same.
+
+/** Units leave the line itself first, then equal ones. */
+function takeUnits(lines: TicketLineRow[], wanted: TicketLineRow, units: number): TicketLineRow[] {
+  let left = units
+  const isEqual = (line: TicketLineRow) => lineMergeKey(line) === lineMergeKey(wanted)
+  const inTurn = [
+    ...lines.filter(({ id }) => id === wanted.id),
+    ...lines.filter((line) => line.id !== wanted.id && isEqual(line)),
+  ]
+  const rest = new Map<string, TicketLineRow | null>()
+  for (const line of inTurn) {
+    const part = Math.min(line.quantity, left)
+    if (part <= 0) continue
+    left -= part
+    const quantity = withoutNoise(line.quantity - part)
+    const total_price = withoutNoise((line.total_price * quantity) / line.quantity)
+    rest.set(line.id, quantity > 0 ? { ...line, quantity, total_price } : null)
+  }
+  return lines.flatMap((line) => (rest.has(line.id) ? (rest.get(line.id) ?? []) : line))
+}
+
+function changeLine(there: TicketLineRow[], loaded: TicketLineRow, line: TicketLineRow): TicketLineRow[] {
+  const more = withoutNoise(line.quantity - loaded.quantity)
+  const stored = there.find(({ id }) => id === line.id)
+  if (!stored) return more > 0 ? [...there, { ...line, quantity: more }] : takeUnits(there, loaded, -more)
+  const quantity = withoutNoise(stored.quantity + more)
+  if (quantity <= 0) return takeUnits(there, loaded, -more)
+  const total_price = Math.max(0, withoutNoise(stored.total_price + line.total_price - loaded.total_price))
+  const changed = { ...stored, ...line, quantity, total_price }
+  return there.map((one) => (one.id === line.id ? changed : one))
+}
+
+export function changeLines(
+  there: readonly TicketLineRow[],
+  loaded: readonly TicketLineRow[],
+  lines: readonly TicketLineRow[],
+): TicketLineRow[] {
+  const removed = loaded.filter(({ id }) => !lines.some((line) => line.id === id))
+  const left = removed.reduce((rest, line) => takeUnits(rest, line, line.quantity), [...there])
+  return lines.reduce((result, line) => {
+    const known = loaded.find(({ id }) => id === line.id)
+    return known ? changeLine(result, known, line) : [...result.filter(({ id }) => id !== line.id), line]
+  }, left)
+}

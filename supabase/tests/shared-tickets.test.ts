@@ -1,0 +1,289 @@
+import { randomUUID } from 'node:crypto'
+
+import { type Account, signUpOwner } from '@test/backend'
+
+let owner: Account
+let soda: string
+
+beforeAll(async () => {
+  owner = await signUpOwner()
+  const item = { id: randomUUID(), name: 'Soda', user_id: owner.userId, track_stock: true }
+  await owner.client.from('pos_items').insert(item).throwOnError()
+  soda = randomUUID()
+  const variation = { id: soda, item_id: item.id, user_id: owner.userId, name: 'Regular', price: 100 }
+  await owner.client
+    .from('pos_variations')
+    .insert({ ...variation, stock_quantity: 100, track_stock: true })
+    .throwOnError()
+})
+
+interface Line {
+  id: string
+  note: string
+  quantity: number
+  total_price: number
+}
+
+/** At 100 each. */
+const some = (note: string, quantity = 1): Line => ({
+  ...{ id: randomUUID(), note, quantity, total_price: quantity * 100 },
+})
+const more = (line: Line, quantity: number): Line => ({ ...line, quantity, total_price: quantity * 100 })
+
+type Answer = { moved_to?: { ticket: { id: string } }; paid_twice?: boolean; ticket: { id: string } }
+
+async function call(procedure: string, args: object): Promise<Answer> {
+  const { data, error } = await owner.client.rpc(procedure as 'close_ticket', args as never)
+  if (error) throw new Error(error.message)
+  return data as unknown as Answer
+}
+
+const totalOf = (lines: Line[]) => lines.reduce((sum, line) => sum + line.total_price, 0)
+
+async function open(...lines: Line[]): Promise<string> {
+  const id = randomUUID()
+  const ticket = { id, ticket_name: 'Table 4', total_amount: totalOf(lines) }
+  await call('save_ticket_with_items', { p_ticket: ticket, p_items: lines, p_loaded: [] })
+  return id
+}
+
+/** One register's view of a ticket: what it loaded, and what it makes of it. */
+const save = (id: string, loaded: Line[], items: Line[], over: object = {}) =>
+  call('save_ticket_with_items', {
+    ...{ p_ticket: { id, total_amount: totalOf(items) }, p_items: items, p_loaded: loaded, ...over },
+  })
+
+const pay = (id: string, lines: Line[], payment = randomUUID(), loaded = lines) =>
+  call('close_ticket', {
+    p_ticket: { id, status: 'completed', total_amount: totalOf(lines) },
+    ...{ p_items: lines, p_loaded: loaded, p_payment_id: payment },
+  })
+
+const merge = (target: string, source: string, over = {}) =>
+  call('merge_tickets', { p_target_id: target, p_source_id: source, ...over })
+
+/** Such as "active 300: 2 juice, 1 tea". */
+async function read(id: string): Promise<string> {
+  const { data } = await owner.client
+    .from('saved_orders')
+    .select('status, total_amount, items:saved_order_items(note, quantity)')
+    .eq('id', id)
+    .order('note', { referencedTable: 'items' })
+    .single()
+    .throwOnError()
+  const lines = data.items.map(({ note, quantity }) => `${quantity} ${note}`)
+  return `${data.status} ${data.total_amount}: ${lines.join(', ')}`
+}
+
+describe('two registers change what they have loaded', () => {
+  test.each([
+    {
+      why: 'each adds a round',
+      a: ([tea]: Line[]) => [tea!, some('juice')],
+      b: ([tea]: Line[]) => [tea!, some('cake')],
+      left: 'active 400: 1 cake, 1 juice, 2 tea',
+    },
+    {
+      why: 'both want more of a line',
+      a: ([tea]: Line[]) => [more(tea!, 3)],
+      b: ([tea]: Line[]) => [more(tea!, 5)],
+      left: 'active 600: 6 tea',
+    },
+    {
+      why: 'one takes a line off that the other has more of',
+      a: ([tea]: Line[]) => [more(tea!, 3)],
+      b: () => [some('juice')],
+      left: 'active 200: 1 juice, 1 tea',
+    },
+    {
+      why: 'both take the same off',
+      a: () => [some('juice')],
+      b: () => [some('cake')],
+      left: 'active 200: 1 cake, 1 juice',
+    },
+    {
+      why: 'one writes a note, the other adds',
+      a: ([tea]: Line[]) => [{ ...tea!, note: 'tea, hot' }],
+      b: ([tea]: Line[]) => [more(tea!, 3)],
+      left: 'active 300: 3 tea, hot',
+    },
+  ])('$why', async ({ a, b, left }) => {
+    const loaded = [some('tea', 2)]
+    const id = await open(...loaded)
+    await save(id, loaded, a(loaded))
+    await save(id, loaded, b(loaded))
+    expect(await read(id)).toBe(left)
+  })
+
+  test('a name that was changed there outlives a round that is added here', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    await save(id, loaded, loaded, { p_ticket: { id, ticket_name: 'Terrace' } })
+    const { ticket } = await save(id, loaded, [...loaded, some('juice')])
+    expect(ticket).toMatchObject({ ticket_name: 'Terrace', total_amount: 200 })
+  })
+
+  test('a save whose answer was lost is made once, also when more was added before the next try', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    const first = { p_change_id: randomUUID() }
+    await save(id, loaded, [more(loaded[0]!, 2)], first)
+    await save(id, loaded, [more(loaded[0]!, 2)], first)
+    const next = { p_change_id: randomUUID(), p_earlier_ids: [first.p_change_id] }
+    await save(id, loaded, [more(loaded[0]!, 3)], next)
+    expect(await read(id)).toBe('active 300: 3 tea')
+    // The other way round: the first try is on its way still.
+    const late = { p_change_id: randomUUID() }
+    const again = { p_change_id: randomUUID(), p_earlier_ids: [late.p_change_id] }
+    await save(id, [more(loaded[0]!, 3)], [more(loaded[0]!, 4)], again)
+    await save(id, [more(loaded[0]!, 3)], [more(loaded[0]!, 4)], late)
+    expect(await read(id)).toBe('active 400: 4 tea')
+  })
+})
+
+describe('a ticket that is paid while another register works on it', () => {
+  test('closes with what was paid; a round that came before goes on', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    await save(id, loaded, [...loaded, some('juice')])
+    const { moved_to } = await pay(id, loaded)
+    expect(await read(id)).toBe('completed 100: 1 tea')
+    expect(await read(moved_to!.ticket.id)).toBe('active 100: 1 juice')
+    expect(moved_to!.ticket).toMatchObject({ ticket_name: 'Table 4' })
+  })
+
+  test('a round that comes later is refused to whoever waits, and kept for whoever was offline', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    await pay(id, loaded)
+    const late = [more(loaded[0]!, 2), some('juice')]
+    await expect(save(id, loaded, late)).rejects.toThrow('Ticket is already completed')
+    const { moved_to } = await save(id, loaded, late, { p_is_late: true })
+    await save(id, late, [...late, some('cake')], { p_is_late: true })
+    expect(await read(id)).toBe('completed 100: 1 tea')
+    expect(await read(moved_to!.ticket.id)).toBe('active 300: 1 cake, 1 juice, 1 tea')
+    // Nothing new is nothing to keep.
+    expect(await save(id, loaded, [], { p_is_late: true })).not.toHaveProperty('moved_to')
+  })
+
+  test('what was taken off or added at the till, and never saved, is as it was paid', async () => {
+    const loaded = [some('tea', 2), some('juice')]
+    const id = await open(...loaded)
+    const paid = [more(loaded[0]!, 1), some('cake')]
+    expect(await pay(id, paid, randomUUID(), loaded)).not.toHaveProperty('moved_to')
+    expect(await read(id)).toBe('completed 200: 1 cake, 1 tea')
+  })
+
+  test('a void takes what was known, and leaves a round that nobody had seen', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    await save(id, loaded, [...loaded, some('juice')])
+    const ticket = { id, status: 'voided', void_reason_code: 'other' }
+    const { moved_to } = await call('close_ticket', { p_ticket: ticket, p_items: loaded, p_loaded: loaded })
+    expect(await read(id)).toBe('voided 100: 1 tea')
+    expect(await read(moved_to!.ticket.id)).toBe('active 100: 1 juice')
+  })
+})
+
+describe('merged and split while it is paid', () => {
+  test('a payment takes its lines back out of the ticket that they were merged into', async () => {
+    const [ours, theirs] = [[some('tea', 7)], [some('tea', 5)]]
+    const [source, target] = [await open(...ours), await open(...theirs)]
+    await merge(target, source)
+    await pay(source, ours)
+    expect([await read(source), await read(target)]).toEqual(['completed 700: 7 tea', 'active 500: 5 tea'])
+    await pay(target, theirs)
+    expect(await read(target)).toBe('completed 500: 5 tea')
+  })
+
+  test('paid with its new ticket already, it is paid twice', async () => {
+    const [ours, theirs] = [[some('tea')], [some('juice')]]
+    const [source, target] = [await open(...ours), await open(...theirs)]
+    await merge(target, source)
+    await pay(target, [...ours, ...theirs])
+    expect(await pay(source, ours)).toMatchObject({ paid_twice: true })
+    expect(await read(target)).toBe('completed 200: 1 juice, 1 tea')
+  })
+
+  test.each(['source', 'target'] as const)('a late merge leaves a paid %s alone', async (paid) => {
+    const lines = { source: [some('tea')], target: [some('juice')] }
+    const ids = { source: await open(...lines.source), target: await open(...lines.target) }
+    await pay(ids[paid], lines[paid])
+    await merge(ids.target, ids.source, { p_change_id: randomUUID() })
+    expect(await read(ids.source)).toBe(`${paid === 'source' ? 'completed' : 'active'} 100: 1 tea`)
+    expect(await read(ids.target)).toBe(`${paid === 'target' ? 'completed' : 'active'} 100: 1 juice`)
+    // Charged as one ticket on the register that had merged them: some of that is paid already.
+    const both = [...lines.source, ...lines.target]
+    expect(await pay(ids.target, both)).toMatchObject({ paid_twice: true })
+    const open_one = paid === 'source' ? ids.target : ids.source
+    expect(await read(open_one)).toMatch(/^active 100/)
+  })
+
+  test('a round for a ticket that was merged away is on the other one', async () => {
+    const [ours, theirs] = [[some('tea')], [some('juice')]]
+    const [source, target] = [await open(...ours), await open(...theirs)]
+    await merge(target, source)
+    const { moved_to } = await save(source, ours, [more(ours[0]!, 2), some('cake')])
+    expect(moved_to!.ticket.id).toBe(target)
+    expect(await read(target)).toBe('active 400: 1 cake, 1 juice, 2 tea')
+  })
+
+  test('a payment for all of a ticket takes back what was split off meanwhile', async () => {
+    const lines = [some('tea', 3), some('juice')]
+    const [id, p_new_ticket_id] = [await open(...lines), randomUUID()]
+    const p_moves = [{ id: lines[0]!.id, quantity: 2 }]
+    await call('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id })
+    await pay(id, lines)
+    expect(await read(id)).toBe('completed 400: 1 juice, 3 tea')
+    expect(await read(p_new_ticket_id)).toBe('voided 0: ')
+  })
+
+  test('merges of the same tickets from all sides at once do not block each other', async () => {
+    const ids = await Promise.all(['a', 'b', 'c', 'd'].map((note) => open(some(note))))
+    const pairs = ids.flatMap((one) => ids.flatMap((other) => (one === other ? [] : [[one, other]])))
+    await Promise.allSettled(pairs.map(([one, other]) => merge(one!, other!)))
+    const all = await Promise.all(ids.map(read))
+    expect(all.filter((ticket) => ticket.startsWith('active'))).toEqual(['active 400: 1 a, 1 b, 1 c, 1 d'])
+  })
+})
+
+describe('a second payment', () => {
+  const sell = (id: string, over: object = {}) =>
+    owner.client
+      .rpc('sync_offline_payment', {
+        p_payment: { client_txn_id: id, reference: id, amount: 100, payment_method: 'cash', ...over },
+        p_items: [],
+      })
+      .throwOnError()
+  const takeStock = (id: string) =>
+    owner.client
+      .rpc('record_inventory_movement', {
+        ...{ p_variation_id: soda, p_movement_type: 'sale_deduction', p_quantity_delta: -1 },
+        ...{ p_client_movement_id: randomUUID(), p_reference_type: 'sale', p_reference_id: id },
+      })
+      .throwOnError()
+  const readStock = async () =>
+    (await owner.client.from('pos_variations').select('stock_quantity').eq('id', soda).single()).data!
+      .stock_quantity
+  const readStatus = async (id: string) =>
+    (await owner.client.from('payments').select('payment_status').eq('client_txn_id', id).single()).data!
+      .payment_status
+
+  test.each(['sale', 'stock', 'ticket'])('counts nowhere, whatever arrives last: the %s', async (last) => {
+    const lines = [some('soda')]
+    const id = await open(...lines)
+    const [first, second] = [randomUUID(), randomUUID()]
+    await sell(first)
+    await pay(id, lines, first)
+    const before = await readStock()
+    const steps = { sale: sell, stock: takeStock, ticket: (payment: ReturnType<typeof randomUUID>) => pay(id, lines, payment) }
+    for (const name of ['sale', 'stock', 'ticket', last].filter((one, index) => one !== last || index === 3))
+      await steps[name as keyof typeof steps](second)
+    // Sent again by a register that still takes it for a sale.
+    await sell(second, { payment_status: 'completed', updated_at: '2030-01-01T00:00:00Z' })
+    expect([await readStatus(first), await readStatus(second)]).toEqual(['completed', 'Paid Twice'])
+    expect(await readStock()).toBe(before)
+    expect(await pay(id, lines, first)).toMatchObject({ paid_twice: false })
+    expect(await pay(id, lines, second)).toMatchObject({ paid_twice: true })
+  })
+})
