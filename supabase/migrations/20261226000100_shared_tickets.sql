@@ -112,12 +112,13 @@ create function private.ticket_code(ticket uuid, location uuid) returns text lan
 $$;
 
 -- For what was ordered on a ticket that is closed: an open one of the same name, table and customer.
-create function private.continue_ticket(closed public.saved_orders) returns uuid language plpgsql as $$
+create function private.continue_ticket(closed public.saved_orders, reuses boolean default true) returns uuid
+language plpgsql as $$
 declare
   next_id uuid;
 begin
   select id into next_id from public.saved_orders
-  where continues = closed.id and not private.is_closed(status) order by created_at limit 1;
+  where reuses and continues = closed.id and not private.is_closed(status) order by created_at limit 1;
   if found then
     return next_id;
   end if;
@@ -264,6 +265,9 @@ begin
         quantity = stored.quantity + more,
         total_price = greatest(0, stored.total_price + given.total_price - known.total_price), updated_at = now()
       where id = given.id;
+      if stored.saved_order_id <> target.id then
+        perform private.recount_ticket(stored.saved_order_id);
+      end if;
     elsif more < 0 then
       perform private.take_units(tickets, known, -more);
     elsif changed - 'status' - 'is_new' <> '{}' then
@@ -576,14 +580,19 @@ create trigger return_late_goods after insert on public.inventory_movements
   for each row when (new.reference_type = 'sale' and new.quantity_delta < 0)
   execute function private.return_late_goods();
 
--- Takes what was closed off the open tickets it is on by now, and leaves the ticket with exactly that. False when some of
--- it is paid already: nothing has changed then. What nobody had seen at the closing goes to an open ticket.
-create function private.close_lines(ticket public.saved_orders, loaded jsonb, closed jsonb, is_paid boolean)
-returns boolean language plpgsql as $$
+-- Takes what was closed off the open tickets it is on by now, and leaves the ticket with exactly that. What nobody had
+-- seen at the closing goes to an open ticket. False when some of it is paid already, or, with "needs_all", is not to be
+-- found: the caller then takes back what this has done.
+create function private.close_lines(
+  ticket public.saved_orders, loaded jsonb, closed jsonb, is_paid boolean, needs_all boolean
+) returns boolean language plpgsql as $$
 declare
   family uuid[] := private.ticket_family(ticket.id);
-  -- Its own lines count, although it may have been voided meanwhile.
   open_tickets uuid[] := ticket.id || array_remove(private.open_family(ticket.id), ticket.id);
+  -- What was voided meanwhile is sold all the same when its money is in.
+  takes_from uuid[] := open_tickets || array(
+    select id from public.saved_orders where is_paid and id = any (family) and status = 'voided' and id <> ticket.id
+  );
   given public.saved_order_items;
   known numeric;
   taken numeric;
@@ -593,9 +602,9 @@ begin
   for given in select * from private.read_lines(closed, ticket) loop
     select coalesce(sum(quantity), 0) into known from private.read_lines(loaded, ticket) where id = given.id;
     known := least(known, given.quantity);
-    taken := private.take_units(open_tickets, given, known);
+    taken := private.take_units(takes_from, given, known);
     if is_paid then
-      if taken < known and exists (
+      if taken < known and needs_all or taken < known and exists (
         select from public.saved_order_items line
         join public.saved_orders other on other.id = saved_order_id
         where saved_order_id = any (family) and other.id <> ticket.id and other.status = 'completed'
@@ -617,9 +626,14 @@ begin
   end loop;
 
   if exists (select from public.saved_order_items where saved_order_id = ticket.id) then
-    next_id := private.continue_ticket(ticket);
+    next_id := private.continue_ticket(ticket, reuses => not private.is_closed(ticket.status));
     update public.saved_order_items set saved_order_id = next_id where saved_order_id = ticket.id;
     perform private.recount_ticket(next_id);
+    -- The rest of a ticket that was voided stays voided.
+    update public.saved_orders
+    set status = ticket.status, voided_at = ticket.voided_at, voided_by = ticket.voided_by,
+      void_reason_code = ticket.void_reason_code, void_reason_note = ticket.void_reason_note
+    where id = next_id and private.is_closed(ticket.status);
   end if;
   foreach given in array kept loop
     perform private.add_line(given);
@@ -651,8 +665,10 @@ language plpgsql set search_path = public, pg_temp as $$
 declare
   owner uuid := private.lock_tickets();
   stored saved_orders;
+  closed saved_orders;
   sent saved_orders;
   is_paid boolean := p_payment_id is not null;
+  is_second boolean := false;
   is_surplus boolean := false;
   answer jsonb;
 begin
@@ -661,6 +677,7 @@ begin
   if not found then
     raise exception 'Ticket not found' using errcode = 'no_data_found';
   end if;
+  closed := stored;
   sent := private.read_row(stored, p_ticket);
   if not private.note_change(owner, p_change_id) or stored.paid_by = p_payment_id
     or p_payment_id = any (stored.paid_again_by)
@@ -672,11 +689,23 @@ begin
     end if;
   else
     -- Without "paid_by" it was completed without a payment, or by a register that does not tell which.
-    is_surplus := is_paid and stored.status = 'completed'
+    is_second := is_paid and stored.status = 'completed'
       and (stored.paid_by is not null or coalesce(stored.notes, '') ~ 'Completed with payment ID');
-    if not is_surplus and stored.status <> 'completed' and p_items is not null then
+    if is_second then
+      -- It may be for what was ordered after the first one, which is on a ticket of its own by now.
+      select ticket.* into closed from unnest(private.open_family(stored.id)) with ordinality family (id, position)
+      join saved_orders ticket using (id)
+      where exists (
+        select from saved_order_items line, private.read_lines(p_items, stored) paid
+        where line.saved_order_id = ticket.id
+          and (line.id = paid.id or private.merge_key(line) = private.merge_key(paid))
+      )
+      order by continues = stored.id desc nulls last, position limit 1;
+      is_surplus := not found;
+    end if;
+    if not is_surplus and closed.status <> 'completed' and p_items is not null then
       begin
-        if not private.close_lines(stored, coalesce(p_loaded, p_items), p_items, is_paid) then
+        if not private.close_lines(closed, coalesce(p_loaded, p_items), p_items, is_paid, needs_all => is_second) then
           raise exception 'Paid already' using errcode = 'PT409';
         end if;
       exception when sqlstate 'PT409' then
@@ -687,8 +716,11 @@ begin
       update saved_orders set paid_again_by = paid_again_by || p_payment_id, updated_at = now() where id = stored.id;
       perform private.count_as_paid_twice(owner, p_payment_id);
     else
+      if is_second then
+        sent := private.read_row(closed, p_ticket - 'id' - 'notes');
+      end if;
       if not p_ticket ? 'total_amount' then
-        sent.total_amount := greatest(0, private.lines_total(stored.id) - sent.discount_amount);
+        sent.total_amount := greatest(0, private.lines_total(closed.id) - sent.discount_amount);
       end if;
       if sent.status = 'completed' then
         sent.voided_at := null;
@@ -698,9 +730,9 @@ begin
       end if;
       sent.merged_into := null;
       sent.paid_by := p_payment_id;
-      sent.created_at := stored.created_at;
+      sent.created_at := closed.created_at;
       sent.updated_at := now();
-      perform private.store_ticket(stored, sent);
+      perform private.store_ticket(closed, sent);
     end if;
   end if;
 

@@ -166,12 +166,34 @@ describe('a ticket that is paid while another register works on it', () => {
     expect(await save(id, loaded, [], { p_is_late: true })).not.toHaveProperty('moved_to')
   })
 
+  test('a second payment for what was ordered after the first one closes that', async () => {
+    const loaded = [some('tea')]
+    const id = await open(...loaded)
+    await pay(id, loaded)
+    const ordered = [some('juice', 2)]
+    const { moved_to } = await save(id, loaded, ordered, { p_is_late: true })
+    expect(await pay(id, ordered)).toMatchObject({ paid_twice: false })
+    expect(await read(moved_to!.ticket.id)).toBe('completed 200: 2 juice')
+    expect(await pay(id, ordered)).toMatchObject({ paid_twice: true })
+  })
+
   test('what was taken off or added at the till, and never saved, is as it was paid', async () => {
     const loaded = [some('tea', 2), some('juice')]
     const id = await open(...loaded)
     const paid = [more(loaded[0]!, 1), some('cake')]
     expect(await pay(id, paid, randomUUID(), loaded)).not.toHaveProperty('moved_to')
     expect(await read(id)).toBe('completed 200: 1 cake, 1 tea')
+  })
+
+  test('a payment that was taken before a void has its lines; the rest stays voided', async () => {
+    const loaded = [some('tea', 2), some('juice')]
+    const id = await open(...loaded)
+    const ticket = { id, status: 'voided', void_reason_code: 'other' }
+    await call('close_ticket', { p_ticket: ticket, p_items: loaded, p_loaded: loaded })
+    expect(await pay(id, [loaded[1]!])).not.toHaveProperty('moved_to')
+    expect(await read(id)).toBe('completed 100: 1 juice')
+    const { data } = await owner.client.from('saved_orders').select('id').eq('continues', id).throwOnError()
+    expect(await read(data![0]!.id)).toBe('voided 200: 2 tea')
   })
 
   test('a void takes what was known, and leaves a round that nobody had seen', async () => {
@@ -276,7 +298,11 @@ describe('a second payment', () => {
     await sell(first)
     await pay(id, lines, first)
     const before = await readStock()
-    const steps = { sale: sell, stock: takeStock, ticket: (payment: ReturnType<typeof randomUUID>) => pay(id, lines, payment) }
+    const steps = {
+      sale: sell,
+      stock: takeStock,
+      ticket: (payment: ReturnType<typeof randomUUID>) => pay(id, lines, payment),
+    }
     for (const name of ['sale', 'stock', 'ticket', last].filter((one, index) => one !== last || index === 3))
       await steps[name as keyof typeof steps](second)
     // Sent again by a register that still takes it for a sale.

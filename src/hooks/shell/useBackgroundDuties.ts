@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 import { followLocalStock } from '@/services/app/catalog-publication'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
+import { followSecondPayments } from '@/services/app/feeds/second-payments'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import { useCurrentLocation } from '@/store/useLocationStore'
@@ -23,6 +24,10 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
   useEffect(() => {
     if (isLive && userId && locationId) return followTicketActionPolicy(locationId)
   }, [isLive, userId, locationId])
+
+  useEffect(() => {
+    if (isLive && userId) return followSecondPayments(userId)
+  }, [isLive, userId])
 
   useDeviceRegistration(isLive ? userId : null, locationId ?? null)
   usePrinterAutoReconnect(initState === 'ready' && userId !== null)

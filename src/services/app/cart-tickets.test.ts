@@ -10,7 +10,7 @@ import { ticketService } from '@/services/domain/ticket-service'
 import { isTicketCompletionPending } from '@/services/domain/ticket-service/completion-pending'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
-import { alertQueue, queueAlert } from '@/services/platform/device/alert-queue'
+import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
@@ -170,8 +170,31 @@ test('a ticket that was paid on another register is neither updated nor recalled
   expect(await updateTicket(cart, table)).toBeNull()
   sale().clearCart()
   expect(await sale().recallOrder(id)).toBe(false)
-  const reason = 'Ticket is already completed and cannot be reopened'
-  expect(told()).toEqual([`Update Failed: ${reason}`, `Recall Failed: ${reason}`])
+  expect(told()).toEqual([
+    'Already completed: "Table 4" has been paid on another register.',
+    'Recall Failed: Ticket is already completed and cannot be reopened',
+  ])
+})
+
+test('a round for a ticket that was paid meanwhile goes on as a new one', async () => {
+  const id = await saveAndRecall()
+  sale().updateItemQuantity(sale().items[0]!.id, 3)
+  sale().addItem(milk)
+  await changeElsewhere(id, { status: 'completed' })
+  const updating = updateTicket(cart, table)
+  await until(async () => alertQueue.getState().alerts.length > 0)
+  const [alert] = alertQueue.getState().alerts
+  expect(alert!.message).toContain('1 × Burger, 1 × Milk')
+  answerAlert(
+    alert!.id,
+    alert!.buttons.find(({ text }) => text === 'New ticket')!,
+  )
+  const { ticket } = (await updating)!
+  expect(await readBackendTicket(ticket.id)).toMatchObject({
+    ...{ status: 'active', ticket_name: 'Table 4', total_amount: 2000 },
+    items: [{ quantity: 1 }, { quantity: 1 }],
+  })
+  expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{ quantity: 2 }] })
 })
 
 test.each(networks)(

@@ -22,9 +22,10 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
-import type { TicketSaveInput } from '@/types/ticket'
+import type { TicketBundle, TicketSaveInput } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
+import { offerNewOrder } from './closed-ticket'
 import {
   authorizeTicketAction,
   consumeAddItemsAuthorization,
@@ -210,6 +211,12 @@ function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketS
   )
 }
 
+const tellMerged = ({ ticket }: TicketBundle) =>
+  showAlert(
+    'Ticket merged',
+    `This ticket was merged into "${ticket.ticket_name || ticket.ticket_code}" on another register. What you have added is there.`,
+  )
+
 /** Throws `TicketActionOverrideRequiredError` when the owner's or a manager's PIN is needed first. */
 export async function updateTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
   const sale = cart.getState()
@@ -242,8 +249,11 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
       ...{ ...loaded, ...identity },
     }
     const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
-    await (isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst)(ticket)
+    const stored = await (
+      isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
+    )(ticket)
 
+    if (stored && typeof stored === 'object' && stored.moved_to) tellMerged(stored.moved_to)
     if (actionAuthorizationId) {
       consumeAddItemsAuthorization(id)
       void markTicketActionResult(actionAuthorizationId, 'succeeded')
@@ -255,6 +265,11 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
     console.error('Error updating ticket:', error)
+    const closed = /^Ticket is already (\w+)/.exec(messageOf(error))?.[1]
+    if (closed) {
+      const isKept = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
+      return isKept ? saveAsTicket(cart, request) : null
+    }
     noteUnanswered(cart, identity, error)
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }

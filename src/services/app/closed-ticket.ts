@@ -1,0 +1,40 @@
+import type { CartStore } from '@/services/domain/cart/cart-store'
+import { linesBeyond } from '@/services/domain/cart/cart-line'
+import { showAlert } from '@/services/platform/device/alert'
+import type { CartLine } from '@/types/cart'
+
+/** What the cart holds beyond its ticket, as lines of an order of its own. */
+export function addedLinesOf(items: readonly CartLine[]): CartLine[] {
+  const loaded = items.map((line) => ({ ...line, quantity: line.ticketLine?.quantity ?? 0 }))
+  return linesBeyond(items, loaded)
+}
+
+/**
+ * The ticket in the cart was paid or voided elsewhere, so nothing can be added to it any more. Asks whether what was
+ * added here goes on as a new order, which the cart then holds. False when the cart is left as it is.
+ */
+export function offerNewOrder(cart: CartStore, outcome = 'paid'): Promise<boolean> {
+  const { items, currentTicketName, selectedCustomer } = cart.getState()
+  const added = addedLinesOf(items)
+  const name = currentTicketName ? `"${currentTicketName}"` : 'This ticket'
+  const title = outcome === 'voided' ? 'Ticket voided' : 'Already completed'
+  const happened = `${name} has been ${outcome} on another register.`
+  if (added.length === 0) {
+    showAlert(title, happened)
+    return Promise.resolve(false)
+  }
+  const list = added.map((line) => `${line.quantity} × ${line.name}`).join(', ')
+  return new Promise((resolve) =>
+    showAlert(title, `${happened} Keep what you have added as a new ticket? ${list}`, [
+      { text: 'Cancel', style: 'cancel', onPress: () => resolve(false) },
+      {
+        text: 'New ticket',
+        onPress() {
+          cart.getState().startOverWith(added)
+          cart.getState().setSelectedCustomer(selectedCustomer as never)
+          resolve(true)
+        },
+      },
+    ]),
+  )
+}

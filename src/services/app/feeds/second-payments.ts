@@ -1,0 +1,58 @@
+import { formatMoney } from '@/store/format-currency'
+import { followChanges } from '@/services/platform/change-feed'
+import { queryRecords } from '@/services/platform/database/records'
+import { showAlert } from '@/services/platform/device/alert'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { supabase } from '@/services/platform/supabase'
+
+interface PaidTicket {
+  id: string
+  ticket_name: string | null
+  paid_by: string | null
+  paid_again_by: string[]
+}
+
+const columns = 'id, ticket_name, paid_by, paid_again_by'
+const DAY_MS = 24 * 60 * 60 * 1000
+
+async function readRecent(userId: string): Promise<PaidTicket[]> {
+  const { data } = await supabase
+    .from('saved_orders')
+    .select(columns)
+    .eq('user_id', userId)
+    .filter('paid_again_by', 'neq', '{}')
+    .gte('updated_at', new Date(Date.now() - DAY_MS).toISOString())
+    .throwOnError()
+  return data
+}
+
+/**
+ * A ticket that was paid here was paid on another register too. That one is told as it sends its payment; this one must
+ * know as well, since it may be the one with the guest in front of it. Gives the function that ends this.
+ */
+export function followSecondPayments(userId: string): () => void {
+  const key = scopedStorageKey('second-payments-told', userId)
+
+  async function tell({ id, ticket_name, paid_by, paid_again_by }: PaidTicket) {
+    const told = kvStorage.getJSON<string[]>(key) ?? []
+    const name = `${id} ${paid_again_by.length}`
+    if (!paid_by || paid_again_by.length === 0 || told.includes(name)) return
+    const [payment] = await queryRecords<{ amount: number }>('payments', 'client_txn_id = ?', [paid_by])
+    if (!payment) return
+    kvStorage.setJSON(key, [name, ...told].slice(0, 50))
+    showAlert(
+      'Paid Twice',
+      `"${ticket_name || 'A ticket'}", which was paid here with ${formatMoney(payment.amount)}, was paid on another register too. The second payment stands among the transactions as "Paid Twice" and is to be given back.`,
+    )
+  }
+
+  return followChanges({
+    name: `second-payments-${userId}`,
+    tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `user_id=eq.${userId}` }],
+    async onBurst({ changes, mayHaveMissed }) {
+      const changed = changes.map((change) => change.new as unknown as PaidTicket)
+      const missed = mayHaveMissed ? await readRecent(userId) : []
+      for (const ticket of [...missed, ...changed]) await tell(ticket)
+    },
+  })
+}
