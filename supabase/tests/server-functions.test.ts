@@ -155,6 +155,25 @@ describe('payment-callback', () => {
     expect(await callsAbout(payment)).toMatchObject([{ user_id: account.userId, payload: call }])
   })
 
+  test('signs that the database cannot hold do not keep a payment waiting', async () => {
+    const payment = await sell()
+    const { reference, hash } = payment
+    const call = { ...paid, response_desc: 'Pa\0id \ud83d', '\0note': ['\\u0000 😀'] }
+    expect((await post(payment.callback, { reference, hash, ...call })).status).toBe(200)
+    expect(await reread(payment)).toMatchObject({ ...completed, response_desc: 'Paid ' })
+    expect(await callsAbout(payment)).toMatchObject([{ payload: { note: ['\\u0000 😀'] } }])
+  })
+
+  test('a payment is settled also when the call cannot be logged', async () => {
+    const payment = await sell()
+    const { reference, hash } = payment
+    const fault = { method: 'POST', path: '/rest/v1/payment_callbacks', status: 503 }
+    await fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })
+    const answer = await post(payment.callback, { reference, hash, ...paid })
+    expect(answer.status).toBe(500)
+    expect(await reread(payment)).toMatchObject(completed)
+  })
+
   test.each([
     { why: 'no token', query: '' },
     { why: 'an empty token', query: '?token=' },

@@ -1,9 +1,12 @@
+import { FlashList } from '@shopify/flash-list'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
+
+import { ticketService } from '@/services/domain/ticket-service'
 
 import { SavedOrdersScreen } from './SavedOrdersScreen'
 
@@ -13,6 +16,8 @@ beforeEach(async () => {
   jest.spyOn(console, 'error').mockImplementation()
   shop = await signInToShop()
 })
+
+afterEach(() => act(goOnline))
 
 async function addOrder(over: object) {
   const id = await shop.add('saved_orders', { location_id: shop.locationId, total_amount: 300, ...over })
@@ -84,6 +89,44 @@ test('offline the list does not look empty', async () => {
   await screen.findByText('You are offline')
   await act(goOnline)
   await screen.findByText('There are no completed orders')
+})
+
+test('older orders come as the list is scrolled, and a refresh begins at the newest again', async () => {
+  const orders = Array.from({ length: 150 }, (_, hour) => ({
+    ...{ location_id: shop.locationId, status: 'completed' },
+    created_at: new Date(2025, 2, 8, -hour).toISOString(),
+  }))
+  await shop.client.from('saved_orders').insert(orders).throwOnError()
+  await renderScreen(<SavedOrdersScreen />)
+  const list = () => screen.UNSAFE_getByType(FlashList).props
+  const countOrders = () => list().data?.filter((row: object) => 'status' in row).length
+  await waitFor(() => {
+    act(() => void list().onEndReached?.())
+    expect(countOrders()).toBe(150)
+  })
+  act(() => void list().onRefresh?.())
+  await waitFor(() => expect(countOrders()).toBeLessThan(150))
+})
+
+test('offline what was read stays, and a list that is opened has what the device knows', async () => {
+  const known = 'You are offline. Only orders that this device knows are shown.'
+  await addOrder({ status: 'completed', total_amount: 220 })
+  await addOrder({ status: 'active', total_amount: 110 })
+  await ticketService.fetchTicketsCacheFirst(shop.userId, { status: 'active' })
+  await addOrder({ status: 'active', total_amount: 100 })
+  await renderScreen(<SavedOrdersScreen />)
+  await screen.findAllByText(/^TOTAL: \D*220/)
+  act(goOffline)
+  expect(screen.getAllByText(/^TOTAL: \D*220/)[0]).toBeVisible()
+  expect(screen.queryByText(known)).toBeNull()
+
+  await press('Active', 'tab')
+  await screen.findByText(known)
+  await press(/^Receipt #/)
+  await screen.findByText(/ x 2$/)
+  await act(goOnline)
+  await screen.findAllByText(/^TOTAL: \D*210/)
+  expect(screen.queryByText(known)).toBeNull()
 })
 
 test("a billed order goes into the cart with a manager's PIN only", async () => {

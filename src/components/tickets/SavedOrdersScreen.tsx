@@ -9,6 +9,7 @@ import { useSavedOrders } from '@/hooks/queries/useSavedOrders'
 import { handleBack } from '@/services/domain/app-functions'
 import type { Ticket, TicketStatus } from '@/types/ticket'
 
+import { useViewer } from './board/useViewer'
 import { OrderDetailsModal } from './saved-orders/OrderDetailsModal'
 import { OrderList } from './saved-orders/OrderList'
 import { useOrderRecall } from './saved-orders/useOrderRecall'
@@ -21,7 +22,7 @@ const STATUSES = [
 export function SavedOrdersScreen() {
   const [status, setStatus] = useState<TicketStatus>('completed')
   const [opened, setOpened] = useState<Ticket | null>(null)
-  const orders = useSavedOrders(status)
+  const orders = useSavedOrders(status, useViewer())
   const { handleRecall, pad } = useOrderRecall(() => void orders.refetch())
   const close = () => setOpened(null)
 

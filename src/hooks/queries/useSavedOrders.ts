@@ -1,53 +1,80 @@
-import { skipToken, useQuery } from '@tanstack/react-query'
+import { type InfiniteData, skipToken, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 
-import { taxRulesOf } from '@/services/domain/cart/cart-totals'
-import { amountDueOf } from '@/services/domain/cart/ticket-total'
-import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
-import { fetchLinesOf, fetchTickets } from '@/services/domain/ticket-service/backend-reads'
-import type { LocalFilter } from '@/services/domain/ticket-service/local-tables'
-import { logged } from '@/services/domain/ticket-service/logged'
-import { queryConfigs } from '@/services/platform/query-client'
+import { useIsOnline } from '@/hooks/useIsOnline'
+import { type OrderPage, readOrderLines, readOrderPage } from '@/services/domain/ticket-service/order-history'
+import { mayBeOnline } from '@/services/platform/online'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Ticket, TicketStatus } from '@/types/ticket'
 
 import { useCatalogScope } from './catalog-list'
 
-// Tickets as the backend has them: without this device's unsent changes, and not live.
+type Pages = InfiniteData<OrderPage, string | undefined>
 
-/** With what they will be charged: a merge or split stores a total without its additive taxes. */
-async function withAmountsDue(orders: Ticket[]): Promise<Ticket[]> {
-  const [taxes, links] = await Promise.all([getTaxes(), getTaxItems()])
-  if (!taxes.some((tax) => tax.collection_method === 'additive')) return orders
-  const rules = taxRulesOf(taxes, links)
-  const withLines = await fetchLinesOf(orders)
-  return Promise.all(
-    withLines.map(async (order) => ({ ...order, total_amount: await amountDueOf(order, rules) })),
-  )
-}
+const firstOf = (held?: Pages) =>
+  held && { pages: held.pages.slice(0, 1), pageParams: held.pageParams.slice(0, 1) }
 
-const fetchSavedOrders = logged('[fetchSavedOrders] Error:', async (filter: LocalFilter) => {
-  const orders = await fetchTickets(filter)
-  return filter.status === 'active' ? withAmountsDue(orders) : orders
-})
+const NOTHING: OrderPage = { orders: [] }
 
-const fetchOrderItems = logged('[OrderDetailsModal] Error fetching order items:', async (order: Ticket) =>
-  (await fetchLinesOf([order])).flatMap(({ items }) => items),
-)
-
-/** Those of the current location, newest first. */
-export function useSavedOrders(status: TicketStatus) {
+/**
+ * Those of the current location that the viewer may see, newest first. Not live, and without this device's unsent
+ * changes. Offline what was read stays; a list that is opened then has what the device knows.
+ */
+export function useSavedOrders(status: TicketStatus, viewer: { seesAll: boolean; memberId?: string }) {
+  const memberId = viewer.seesAll ? undefined : viewer.memberId
+  const seesSome = viewer.seesAll || Boolean(memberId)
   const { userId, locationId } = useCatalogScope()
-  return useQuery({
+  const online = useIsOnline()
+  const filter = { userId, locationId, status, memberId }
+  const queryKey = queryKeys.savedOrders.list({ ...filter, seesSome })
+
+  async function readPage(ownerId: string, before?: string) {
+    if (!seesSome) return NOTHING
+    const isOnline = await mayBeOnline()
+    // Days of the history do not give way to the few orders that the device knows.
+    const held = queryClient.getQueryData<Pages>(queryKey)?.pages[0]
+    if (!isOnline && held && !held.isFromDevice) throw new Error('You are offline')
+    return readOrderPage({ ...filter, userId: ownerId }, isOnline, before)
+  }
+
+  const { data, hasNextPage, isFetching, ...query } = useInfiniteQuery({
     ...queryConfigs.dynamic,
     staleTime: 0,
-    queryKey: queryKeys.savedOrders.list({ userId, locationId, status }),
-    queryFn: userId ? () => fetchSavedOrders({ userId, locationId, status }) : skipToken,
+    // A list that is opened again begins at its first page.
+    gcTime: 0,
+    queryKey,
+    queryFn: userId ? ({ pageParam }) => readPage(userId, pageParam) : skipToken,
+    initialPageParam: undefined as string | undefined,
+    getNextPageParam: ({ before }) => before,
   })
+  const isFromDevice = data?.pages[0]?.isFromDevice ?? false
+
+  const { refetch: reread } = query
+  useEffect(() => {
+    if (online && isFromDevice) void reread()
+  }, [online, isFromDevice, reread])
+
+  /** From the first page on: a long scroll is not read again. */
+  function refetch() {
+    if (online) queryClient.setQueryData(queryKey, firstOf)
+    return reread()
+  }
+
+  return {
+    ...query,
+    data: data?.pages.flatMap(({ orders }) => orders),
+    isFromDevice,
+    refetch,
+    loadMore: () => void (online && hasNextPage && !isFetching && query.fetchNextPage()),
+  }
 }
 
-export const useSavedOrderItems = (order: Ticket) =>
-  useQuery({
+export function useSavedOrderItems(order: Ticket) {
+  const online = useIsOnline()
+  return useQuery({
     ...queryConfigs.dynamic,
-    queryKey: queryKeys.savedOrders.detail(order.id),
-    queryFn: () => fetchOrderItems(order),
+    queryKey: [...queryKeys.savedOrders.detail(order.id), online],
+    queryFn: () => readOrderLines(order, online),
   })
+}

@@ -45,6 +45,7 @@ function useTicketList(
   queryKey: QueryKey,
   { ownerId, locationId, online }: ReturnType<typeof useTicketScope>,
   filter: TicketListFilter,
+  isShown = true,
 ) {
   const query = useQuery<TicketWithItems[]>({
     ...queryConfigs.dynamic,
@@ -52,7 +53,7 @@ function useTicketList(
     gcTime: 600_000,
     queryKey,
     queryFn: () => ticketService.fetchTicketsCacheFirst(required(ownerId), { ...filter, locationId }, online),
-    enabled: Boolean(ownerId),
+    enabled: Boolean(ownerId) && isShown,
   })
 
   // After the query's own effects, which let go of the list of the previous mode.
@@ -65,10 +66,14 @@ function useTicketList(
   return query
 }
 
-/** Follows what the other registers do. Offline it holds every ticket that this device knows. */
+/**
+ * Follows what the other registers do. Offline it holds every ticket that this device knows. While it is not shown, a
+ * change costs it no request: a month of a busy place takes a hundred. It is read again when it comes into sight.
+ */
 export function useTicketsByStatus(
   status: TicketStatus,
   range?: Pick<TicketListFilter, 'dateFrom' | 'dateTo'> | null,
+  isShown = true,
 ) {
   const scope = useTicketScope()
   const { ownerId, memberId, locationId, online } = scope
@@ -78,7 +83,7 @@ export function useTicketsByStatus(
 
   // The list patches read the two bounds at these positions.
   const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, memberId, online]
-  return useTicketList(key, scope, { status, dateFrom, dateTo })
+  return useTicketList(key, scope, { status, dateFrom, dateTo }, isShown)
 }
 
 export function useTickets(filter: TicketListFilter = {}) {

@@ -6,16 +6,25 @@ const LONG_LIMIT_MS = 120_000
 /** "Not now" is no verdict on the session. */
 const BUSY_STATUSES = [408, 429]
 
+/**
+ * The database refuses a whole body over a zero character or half an emoji, and a sale would be sent again for ever:
+ * they are left out. As JSON writes them, so that a text which only looks like one stays.
+ */
+const toStorableJson = (body: string) =>
+  body.replace(/\\(?:(u0000|ud[89a-f]..)|.)/g, (sign, unstorable) => (unstorable ? '' : sign))
+
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input)
+  const isWrite = address.includes('/rest/v1/') && typeof init?.body === 'string'
+  const body = isWrite ? toStorableJson(init.body as string) : init?.body
   const abort = new AbortController()
   const giveUp = () => abort.abort()
   const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
-    const response = await fetchWhole(input, { ...init, signal: abort.signal })
+    const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
     // The client would take a busy service for a refusal and sign the register out.
     if (address.includes('grant_type=refresh_token') && BUSY_STATUSES.includes(response.status)) {
       throw new Error('The sign-in service is busy')

@@ -86,3 +86,15 @@ test('without settings the app still starts, and every call fails', async () => 
   expect(log).toHaveBeenCalledWith('Failed to initialize Supabase client:', expect.anything())
   log.mockRestore()
 })
+
+test('signs that the database cannot hold, as of a scanner or a cut-off emoji, do not stop a write', async () => {
+  const { email, password } = await signUpOwner()
+  await supabase.auth.signInWithPassword({ email, password })
+  const first_name = 'A\0da 😀\\u0000'
+  const { data } = await supabase
+    .from('customers')
+    .insert({ first_name, last_name: '😀'.slice(0, 1) })
+    .select()
+    .throwOnError()
+  expect(data).toMatchObject([{ first_name: 'Ada 😀\\u0000', last_name: '' }])
+})

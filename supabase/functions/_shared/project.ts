@@ -1,5 +1,9 @@
 import type { FunctionEnvironment } from './environment.ts'
 
+/** The database refuses a whole body over a zero character or half an emoji: they are left out. */
+const toStorableJson = (body: object) =>
+  JSON.stringify(body).replace(/\\(?:(u0000|ud[89a-f]..)|.)/g, (sign, unstorable) => (unstorable ? '' : sign))
+
 /** Calls the project's REST interface as the bearer of a key or a session's token; answers the rows. */
 export async function callRest<T>(
   { supabaseUrl, anonKey, serviceRoleKey }: FunctionEnvironment,
@@ -16,7 +20,7 @@ export async function callRest<T>(
       'content-type': 'application/json',
       prefer: 'return=representation',
     },
-    body: body && JSON.stringify(body),
+    body: body && toStorableJson(body),
   })
   if (!response.ok) throw new Error(`${method} ${path.split('?')[0]} answered ${response.status}`)
   return (await response.json()) as T

@@ -21,7 +21,10 @@ interface Payment {
 }
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
-const textOf = (value: unknown) => (isGiven(value) ? String(value) : null)
+function textOf(value: unknown): string | null {
+  if (!isGiven(value)) return null
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
 
 const MOST_BYTES = 64 * 1024
 
@@ -53,6 +56,18 @@ async function settle(env: FunctionEnvironment, { id }: Payment, callback: Callb
   })
 }
 
+const log = (env: FunctionEnvironment, payment: Payment, callback: Callback, payload: unknown) =>
+  callRest(env, env.serviceRoleKey, 'POST', 'payment_callbacks', {
+    user_id: payment.user_id,
+    payment_id: payment.id,
+    reference: textOf(callback.reference),
+    order_id: textOf(callback.order_id),
+    response_code: textOf(callback.response_code),
+    response_desc: textOf(callback.response_desc),
+    source: textOf(callback.source),
+    payload,
+  })
+
 async function readPayload(request: Request): Promise<unknown> {
   const text = await readText(request, MOST_BYTES)
   try {
@@ -69,16 +84,11 @@ export const createHandler = (env: FunctionEnvironment) =>
     const payment = await findPayment(env, new URL(request.url).searchParams.get('token'))
     // The same answer as to any other call, so that it tells nothing about a token.
     if (!payment) return { received: true }
-    await callRest(env, env.serviceRoleKey, 'POST', 'payment_callbacks', {
-      user_id: payment.user_id,
-      payment_id: payment.id,
-      reference: textOf(callback.reference),
-      order_id: textOf(callback.order_id),
-      response_code: textOf(callback.response_code),
-      response_desc: textOf(callback.response_desc),
-      source: textOf(callback.source),
-      payload,
-    })
-    if (isAbout(payment, callback)) await settle(env, payment, callback)
+    // The money first: whatever is wrong with the record of a call must not keep its payment waiting.
+    try {
+      if (isAbout(payment, callback)) await settle(env, payment, callback)
+    } finally {
+      await log(env, payment, callback, payload)
+    }
     return { received: true }
   })

@@ -36,10 +36,11 @@ export function useTicketBoard() {
   const [filters, keepFilters] = useState<BoardFilters>({ ticketPeriod: 'today', teamMemberFilterId: null })
   const viewer = useViewer()
   const isOnline = useIsOnline()
+  const isInFront = useIsInFront()
 
   const range = getPeriodRange(filters.ticketPeriod, useNow())
-  const open = useTicketsByStatus('active', range)
-  const completed = useTicketsByStatus('completed', range)
+  const open = useTicketsByStatus('active', range, isInFront)
+  const completed = useTicketsByStatus('completed', range, isInFront)
   const orders = useOnlineOrders()
   const openTickets = open.data?.filter(({ status }) => status === 'active') ?? []
   const completedTickets = completed.data?.filter(({ status }) => status === 'completed') ?? []
@@ -51,9 +52,9 @@ export function useTicketBoard() {
   const visible = showsOrders
     ? onlineOrderList
     : listVisibleTickets(tickets, viewer, departmentIds, filters.teamMemberFilterId)
-  const { isLoading, isError, error, refetch } = { open, completed, online_orders: orders }[segment]
+  const { data, isLoading, isError, error, refetch } = { open, completed, online_orders: orders }[segment]
 
-  const looksEmpty = useIsInFront() && listed.length === 0
+  const looksEmpty = isInFront && listed.length === 0
   const counts = [openTickets.length, completedTickets.length, onlineOrderList.length].join()
   useEffect(() => {
     if (looksEmpty) void refetch({ cancelRefetch: false })
@@ -72,7 +73,12 @@ export function useTicketBoard() {
     ...{ openTickets, completedTickets, onlineOrderList, refreshAllLists },
     ...{ segment, setSegment, filters, setFilters, setPage },
     page: getPage<BoardEntry>(visible, storedPage),
-    source: { data: listed, isPending: isLoading, isError, error, refetch: refreshAllLists },
+    source: {
+      data: listed,
+      // A tab that is only just opened is not in front yet.
+      isPending: isLoading || !(isInFront || data),
+      ...{ isError, error, refetch: refreshAllLists },
+    },
   }
 }
 

@@ -131,6 +131,22 @@ describe('live lists', () => {
     expect(reads.count).toBe(1)
   })
 
+  test('a list that is out of sight is not read again before it is back', async () => {
+    const { result, rerender } = renderHook(
+      ({ isShown }: { isShown: boolean }) => useTicketsByStatus('completed', null, isShown).data,
+      { wrapper, initialProps: { isShown: true } },
+    )
+    await waitFor(() => expect(result.current).toEqual([]))
+    rerender({ isShown: false })
+    const reads = holdAnswers('tickets_with_team_info')
+    reads.release()
+    const { id } = await saveElsewhere(anInput({ status: 'completed' }))
+    await invalidateRealtimeTicketQueries(shop.locationId)
+    expect(reads.count).toBe(0)
+    rerender({ isShown: true })
+    await waitFor(() => expect(result.current).toMatchObject([{ id }]))
+  })
+
   test('a change during a slow first load is not lost', async () => {
     const reads = holdAnswers('tickets_with_team_info')
     const { result } = renderHook(() => useTicketStats().data, { wrapper })

@@ -30,17 +30,17 @@ async function writeSale(order: OnlineOrder, options: Options) {
   const { businessOwnerId, createdBy, assignedTo } = options
   try {
     const earlier = await findConvertedTicket(order.id, businessOwnerId)
-    if (earlier) return { earlier, lineItems: order.line_items }
+    if (earlier) return { earlier, ticketId: earlier.ticketId, lineItems: order.line_items }
     // An operator has marked it as done, and may have rung it up by hand.
     if (options.isAutomatic && order.status === 'FULFILLED') throw alreadyClaimed()
 
     const lineItems = await resolveVariations(order, businessOwnerId)
-    await createCompletedOnlineOrderPayment({
+    const { ticketId } = await createCompletedOnlineOrderPayment({
       ...{ order, lineItems, businessOwnerId, createdBy, assignedTo },
       locationId: options.locationId || order.location_id,
       teamMemberId: createdBy || assignedTo || null,
     })
-    return { earlier, lineItems }
+    return { earlier, ticketId, lineItems }
   } catch (error) {
     // Without an answer a write may have arrived, or still arrive. The claim then stays, and a repeat finishes.
     if (isRefusal(error)) await giveBack(order.id, businessOwnerId)
@@ -60,13 +60,13 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
   const needsClaim = !isResumed && (options.isAutomatic || held.status === 'NEW' || order.status === 'NEW')
   if (needsClaim && !(await claimNewOnlineOrder(order.id))) throw alreadyClaimed()
 
-  const { earlier, lineItems } = await writeSale(order, options)
+  const { earlier, ticketId, lineItems } = await writeSale(order, options)
   await updateOnlineOrderStatus(order.id, 'FULFILLED')
   const printItems = await buildPrintItemsForOnlineOrder({ ...order, line_items: lineItems })
   forgetClaim(order.id)
   return {
-    ticketId: order.id,
-    ticketCode: earlier?.ticketCode ?? ticketCodeOf(order.id),
+    ticketId,
+    ticketCode: earlier?.ticketCode ?? ticketCodeOf(ticketId),
     printItems,
     // The kitchen has not heard of a conversion that is only now finished.
     ...(earlier && !isResumed && { alreadyConverted: true }),

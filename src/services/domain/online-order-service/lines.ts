@@ -4,6 +4,7 @@ import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/types/online-order'
 
+import type { OnlineSale } from './records'
 import { refusal } from './refusals'
 
 /** An id of another shape is in no catalog, and would make the backend refuse the whole question. */
@@ -69,8 +70,11 @@ export async function buildPrintItemsForOnlineOrder(order: OnlineOrder): Promise
   }))
 }
 
+type SoldLine = Pick<OnlineOrderLineItem, 'quantity' | 'unitPrice' | 'totalPrice'> &
+  Partial<OnlineOrderLineItem>
+
 /** For the payment and for the ticket: each takes the columns that it has. */
-export const toSaleLine = (line: OnlineOrderLineItem, locationId: string | null, now: string) => ({
+export const toSaleLine = (line: SoldLine, locationId: string | null, now: string) => ({
   item_id: line.itemId,
   variation_id: line.variationId,
   quantity: line.quantity,
@@ -80,4 +84,10 @@ export const toSaleLine = (line: OnlineOrderLineItem, locationId: string | null,
   is_new: true,
   status: 'completed',
   created_at: now,
+})
+
+/** No item of the catalog stands for a fee, so its name is that of an extra. */
+export const toFeeLine = (fee: number, { order, locationId }: OnlineSale, now: string) => ({
+  ...toSaleLine({ quantity: 1, unitPrice: fee, totalPrice: fee }, locationId, now),
+  modifiers: [{ name: order.order_type === 'delivery' ? 'Delivery fee' : 'Fee', price: 0, quantity: 1 }],
 })

@@ -31,6 +31,8 @@ function anotherRegister() {
   return elsewhere
 }
 
+const referenceOf = ({ id }: OnlineOrder) => `ONL-${id.replace(/-/g, '').slice(0, 18).toUpperCase()}`
+
 const NOTHING = { tickets: [], payments: [] }
 const ONE_SALE = { status: 'FULFILLED', tickets: [{ items: [{}] }], payments: [{ items: [{}] }] }
 
@@ -104,7 +106,7 @@ describe('a conversion', () => {
       status: 'FULFILLED',
       payments: [
         {
-          ...{ reference: `R-${order.id}`, provider_reference: ` R-${order.id} `, amount: 2000 },
+          ...{ reference: referenceOf(order), provider_reference: ` R-${order.id} `, amount: 2000 },
           ...{ payment_method: 'mobile', api_source: 'ONLINE_MENU_MOBILE', payment_status: 'completed' },
           ...{ team_member_id: ada, location_id: shop.locationId, items: [line] },
           provider_metadata: { online_order_id: order.id, menu_payment_status: 'paid' },
@@ -140,7 +142,7 @@ describe('a conversion', () => {
     await convert(order)
     expect(await readOnlineSale(order.id)).toMatchObject({
       tickets: [{ total_amount: 0, items: [] }],
-      payments: [{ ...booked, reference: expect.stringMatching(/^ONL-[0-9A-F]{18}$/), items: [] }],
+      payments: [{ ...booked, reference: referenceOf(order), items: [] }],
     })
   })
 
@@ -204,6 +206,41 @@ describe('a conversion', () => {
     expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
   })
 
+  test('books a payment for each of two orders that the storefront gave one reference', async () => {
+    const orders = [await anOrder(), await anOrder()]
+    for (const { id } of orders) await payOnline(id, { payment_method: 'cash', reference: 'CASH' })
+    for (const order of orders) {
+      await convert(order)
+      expect(await readOnlineSale(order.id)).toMatchObject({
+        payments: [{ reference: referenceOf(order), provider_reference: 'CASH', items: [{}] }],
+      })
+    }
+  })
+
+  test.each([
+    { why: 'a discount', total_amount: 1800, discount_amount: 200, lines: [2000] },
+    { why: 'a delivery fee', total_amount: 2500.1, discount_amount: 0, lines: [2000, 500.1] },
+    { why: 'neither', total_amount: 2000, discount_amount: 0, lines: [2000] },
+  ])('with $why counts as what was paid', async ({ total_amount, discount_amount, lines }) => {
+    const order = await anOrder({ total_amount, order_type: 'delivery' })
+    await convert(order)
+    const sale = await readOnlineSale(order.id)
+    for (const { items, ...record } of [...sale.payments, ...sale.tickets]) {
+      expect(record).toMatchObject({ discount_amount })
+      expect(items).toHaveLength(lines.length)
+      expect(items).toEqual(
+        expect.arrayContaining(lines.map((total_price) => expect.objectContaining({ total_price }))),
+      )
+    }
+    const report = supabase.rpc('get_unified_sales_report', {
+      ...{ p_user_id: shop.userId, p_start: '2020-01-01', p_end: '2100-01-01' },
+      p_location_ids: [shop.locationId],
+    })
+    expect((await report.throwOnError()).data).toMatchObject([
+      { net_sales: total_amount, discounts: discount_amount },
+    ])
+  })
+
   test("names the owner's payment that has the order's reference, and books no second", async () => {
     const order = await anOrder()
     const reference = `R-${order.id}`
@@ -230,6 +267,24 @@ describe('a conversion', () => {
   })
 })
 
+test('a guest who takes the id of their order for a ticket of their own does not stand in its way', async () => {
+  const order = await anOrder({ status: 'ACKNOWLEDGED' })
+  const guest = await signUpOwner()
+  await guest.client.from('saved_orders').insert({ id: order.id }).throwOnError()
+
+  const { ticketId, ticketCode } = await convert(order)
+  expect(ticketId).not.toBe(order.id)
+  expect(ticketCode).toBe(`ONL${ticketId.replace(/-/g, '').toUpperCase()}`)
+  await guest.client.from('saved_orders').delete().eq('id', order.id).throwOnError()
+  expect(await convert(order)).toMatchObject({ ticketId, ticketCode, alreadyConverted: true })
+  expect(await readOnlineSale(order.id)).toMatchObject({ ...ONE_SALE, tickets: [{ id: ticketId }] })
+})
+
+const spoilTicket = (body: string) => {
+  const sale = JSON.parse(body)
+  return JSON.stringify({ ...sale, p_ticket: { ...sale.p_ticket, created_at: 'never' } })
+}
+
 describe('a conversion that fails', () => {
   test('leaves the order new when its sale is refused', async () => {
     const order = await anOrder()
@@ -240,9 +295,12 @@ describe('a conversion that fails', () => {
 
   test('leaves no payment when the database refuses the ticket', async () => {
     const order = await anOrder()
-    const stranger = await signUpOwner()
-    await stranger.client.from('saved_orders').insert({ id: order.id }).throwOnError()
-    await expect(convert(order)).rejects.toThrow('Ticket belongs to another account')
+    const send = globalThis.fetch
+    jest.spyOn(globalThis, 'fetch').mockImplementation((url, request) => {
+      const body = request?.body
+      return send(url, SALE.test(String(url)) ? { ...request, body: spoilTicket(String(body)) } : request)
+    })
+    await expect(convert(order)).rejects.toThrow('timestamp')
     expect(await readOnlineSale(order.id)).toMatchObject({ ...NOTHING, status: 'NEW' })
   })
 

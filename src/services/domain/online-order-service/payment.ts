@@ -1,7 +1,9 @@
+import { sumOf } from '@/services/domain/reports/values'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder } from '@/types/online-order'
+import { withoutNoise } from '@/utils/numbers'
 
-import { toSaleLine } from './lines'
+import { toFeeLine, toSaleLine } from './lines'
 import type { OnlineSale } from './records'
 import { toTicketRow } from './ticket'
 
@@ -16,15 +18,23 @@ function methodColumnsOf({ payment }: OnlineOrder) {
   return KNOWN_METHODS.get(method) ?? { payment_method: method, api_source: 'ONLINE_MENU' }
 }
 
-const referenceOf = ({ id, payment }: OnlineOrder): string =>
-  payment?.reference?.trim() || `ONL-${id.replace(/-/g, '').slice(0, 18).toUpperCase()}`
+const amountOf = ({ total_amount, payment }: OnlineOrder): number => total_amount || payment?.amount || 0
+
+/** The reports take a sale for its lines less its discount: that must come to what was paid. */
+function settleLines(sale: OnlineSale, now: string) {
+  const lines = sale.lineItems.map((line) => toSaleLine(line, sale.locationId, now))
+  const extra = withoutNoise(amountOf(sale.order) - sumOf(sale.lineItems, (line) => line.totalPrice))
+  const hasFee = extra > 0 && lines.length > 0
+  return {
+    lines: hasFee ? [...lines, toFeeLine(extra, sale, now)] : lines,
+    discount_amount: Math.max(0, -extra),
+  }
+}
 
 const toPaymentRow = ({ order, businessOwnerId, locationId, teamMemberId }: OnlineSale, now: string) => ({
   ...methodColumnsOf(order),
   client_txn_id: order.id,
-  reference: referenceOf(order),
-  amount: order.total_amount || order.payment?.amount || 0,
-  discount_amount: 0,
+  amount: amountOf(order),
   product: `Online menu order ${order.menu_slug}`,
   callback: 'N/A',
   hash: 'N/A',
@@ -52,19 +62,22 @@ const toPaymentRow = ({ order, businessOwnerId, locationId, teamMemberId }: Onli
 
 interface OnlineOrderPaymentResult {
   paymentId: number
+  /** Made of the order's id: several orders may share that of the storefront, which is kept beside it. */
   reference: string
-  /** False when the order had a payment, or the owner one with its reference. */
+  /** False when the order had a payment. */
   created: boolean
+  ticketId: string
 }
 
 /** The payment and its completed ticket are one transaction, which is safe to repeat. No stock moves. */
 export async function createCompletedOnlineOrderPayment(sale: OnlineSale): Promise<OnlineOrderPaymentResult> {
   const now = new Date().toISOString()
+  const { lines, discount_amount } = settleLines(sale, now)
   const { data } = await supabase
     .rpc('save_online_sale', {
-      p_payment: toPaymentRow(sale, now),
-      p_ticket: toTicketRow(sale, now),
-      p_lines: sale.lineItems.map((line) => toSaleLine(line, sale.locationId, now)),
+      p_payment: { ...toPaymentRow(sale, now), discount_amount },
+      p_ticket: { ...toTicketRow(sale, now), discount_amount },
+      p_lines: lines,
     })
     .throwOnError()
   const answer = data as OnlineOrderPaymentResult | null

@@ -3,15 +3,27 @@ import { supabase } from '@/services/platform/supabase'
 
 import type { OnlineSale } from './records'
 
-// The ticket of an order has the order's id: however many registers convert it, they write the same ticket.
+// The ticket of an order has the order's id: however many registers convert it, they write the same ticket. Where
+// another account has taken that id, the payment tells which one the ticket was given instead.
 
-export const ticketCodeOf = (orderId: string): string => makeTicketCode(orderId, 'ONL')
+export const ticketCodeOf = (ticketId: string): string => makeTicketCode(ticketId, 'ONL')
+
+async function readTicketId(orderId: string, ownerId: string): Promise<string> {
+  const { data } = await supabase
+    .from('payments')
+    .select('provider_metadata')
+    .match({ client_txn_id: orderId, user_id: ownerId })
+    .maybeSingle()
+    .throwOnError()
+  const { ticket_id } = Object(data?.provider_metadata) as { ticket_id?: string }
+  return ticket_id ?? orderId
+}
 
 export async function findConvertedTicket(orderId: string, ownerId: string) {
   const { data } = await supabase
     .from('saved_orders')
     .select('id, ticket_code')
-    .match({ id: orderId, user_id: ownerId })
+    .match({ id: await readTicketId(orderId, ownerId), user_id: ownerId })
     .maybeSingle()
     .throwOnError()
   return data && { ticketId: data.id, ticketCode: data.ticket_code }
@@ -27,7 +39,6 @@ export const toTicketRow = (
   status: 'completed',
   notes: [order.customer_notes, `Online order ${order.id}`].filter(Boolean).join('\n'),
   total_amount: order.total_amount,
-  discount_amount: 0,
   ticket_name: `Online ${order.customer_name}`,
   ticket_code: ticketCodeOf(order.id),
   ticket_source: 'online',

@@ -5,7 +5,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Ticket, TicketWithItems } from '@/types/ticket'
 
 import type { LocalFilter } from './local-tables'
-import { statusesOf, withLines } from './records'
+import { isVoidedStatus, statusesOf, withLines } from './records'
 
 /** Tickets with their names, in no order yet. The location is the filter's, else the current one. */
 export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; head?: boolean }) {
@@ -15,7 +15,9 @@ export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; 
   let query = supabase.from('tickets_with_team_info').select<'*', Ticket>('*', counting)
   if (userId) query = query.eq('user_id', userId)
   if (locationId) query = query.eq('location_id', locationId)
-  if (status) query = query.in('status', statusesOf(status))
+  // One value as itself: for a list of one the database sorts a location's whole history, 800 ms instead of one.
+  if (isVoidedStatus(status)) query = query.in('status', statusesOf('voided'))
+  else if (status) query = query.eq('status', status)
   if (assignedTo) query = query.eq('assigned_to', assignedTo)
   if (createdBy) query = query.eq('created_by', createdBy)
   if (memberId) query = query.or(`assigned_to.eq.${quoted(memberId)},created_by.eq.${quoted(memberId)}`)
