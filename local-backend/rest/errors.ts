@@ -63,6 +63,8 @@ const STATUS_OF_CODE: Record<string, number> = {
 
 function statusOf(code: string, role: Role): number {
   if (code === '42501') return role === 'anon' ? 401 : 403
+  // A procedure may name the status itself: "PT410".
+  if (code.startsWith('PT')) return Number(code.slice(2))
   return STATUS_OF_CODE[code] ?? STATUS_OF_CODE[code.slice(0, 2)] ?? 400
 }
 

@@ -3347,6 +3347,16 @@ export type Database = {
         Args: never
         Returns: undefined
       }
+      change_record: {
+        Args: {
+          p_table: string
+          p_id: string
+          p_changed: Json
+          p_loaded?: Json
+          p_lists?: Json
+        }
+        Returns: Json
+      }
       check_user_exists: {
         Args: {
           email_input: string

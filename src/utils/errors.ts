@@ -13,6 +13,15 @@ export function codeOf(error: unknown): string | undefined {
   return typeof code === 'string' ? code : undefined
 }
 
+const GONE = 'PT410'
+
+/** The record to be changed was deleted by somebody else. The backend says so with the same code. */
+export class GoneError extends Error {
+  readonly code = GONE
+}
+
+export const isGone = (error: unknown): boolean => codeOf(error) === GONE
+
 /** What the platforms' `fetch` and the backend client say when no answer came. */
 const NO_ANSWER =
   /failed to fetch|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i

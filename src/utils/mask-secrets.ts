@@ -4,6 +4,8 @@ const secretWords =
 
 const wordsOf = (field: string) => field.replace(/([a-z0-9])([A-Z])/g, '$1_$2').toLowerCase()
 
+export const isSecret = (field: string): boolean => secretWords.test(wordsOf(field))
+
 /** A copy fit for a log: PINs, passwords, tokens and bank data hidden by the names of their fields, at any depth. */
 export function maskSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(maskSecrets)
@@ -11,7 +13,7 @@ export function maskSecrets(value: unknown): unknown {
   return Object.fromEntries(
     Object.entries(value).map(([field, inner]) => [
       field,
-      secretWords.test(wordsOf(field)) && inner != null ? '***' : maskSecrets(inner),
+      isSecret(field) && inner != null ? '***' : maskSecrets(inner),
     ]),
   )
 }

@@ -4,6 +4,7 @@ import { useForm } from 'react-hook-form'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Screen } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -89,10 +90,10 @@ function CustomerForm({
   const create = useCreateCustomer()
   const update = useUpdateCustomer(id)
 
-  async function save(values: CustomerFormValues) {
+  async function save(values: CustomerFormValues, edit: EditOf<CustomerFormValues>) {
     if (!(customer ? mayEdit() : mayCreate())) return false
     const fields = toCustomerFields(values)
-    await (customer ? update.mutateAsync(fields) : create.mutateAsync({ ...fields, id }))
+    await (customer ? update.mutateAsync(edit(toCustomerFields)) : create.mutateAsync({ ...fields, id }))
     showAlert('Success', customer ? 'Customer updated successfully' : 'Customer created successfully')
     onSaved?.({ ...fields, id })
   }

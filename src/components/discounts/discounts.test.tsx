@@ -104,7 +104,7 @@ test('an open form keeps its entries through a refetch and a failed save', async
   await shop.changeElsewhere({ amount: 20, requires_passcode: false })
   await act(() => queryClient.invalidateQueries({ queryKey: queryKeys.discounts.all() }))
   // An update is tried three times.
-  for (let tries = 0; tries < 3; tries++) await failNext(shop.userId, 'PATCH', 'pos_discounts')
+  for (let tries = 0; tries < 3; tries++) await failNext(shop.userId, 'POST', 'rpc/change_record')
   await press('Save')
   expect(await answerAlert()).toMatchObject({ message: 'Failed to update discount. Please try again.' })
   expect(await typedIn('Value')).toBe('1,500')

@@ -12,6 +12,7 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/form/Field'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { SelectField } from '@/components/ui/form/SelectField'
 import { Stepper } from '@/components/ui/form/Stepper'
 import { IconButton } from '@/components/ui/IconButton'
@@ -27,7 +28,7 @@ import {
   type GroupForm,
   keepPrice,
   MOST_SELECTIONS,
-  NEW_OPTION,
+  newOption,
   stepPrice,
   toGroupForm,
   toGroupRecord,
@@ -65,10 +66,10 @@ export function ModifierGroupFormModal({
   const create = useCreateModifierGroup()
   const update = useUpdateModifierGroup()
 
-  function save(values: GroupForm) {
-    const data = toGroupRecord(values)
-    return group ? update.mutateAsync({ id: group.id, data }) : create.mutateAsync({ ...data, id: newId })
-  }
+  const save = (values: GroupForm, edit: EditOf<GroupForm>) =>
+    group
+      ? update.mutateAsync({ id: group.id, edit: edit(toGroupRecord) })
+      : create.mutateAsync({ ...toGroupRecord(values), id: newId })
 
   return (
     <FormSheet
@@ -167,7 +168,7 @@ function Options({ form, pricePlaceholder }: { form: UseFormReturn<GroupForm>; p
           </Card>
         )
       })}
-      <Button variant="text" icon="add" label="Add Option" onPress={() => append(NEW_OPTION)} />
+      <Button variant="text" icon="add" label="Add Option" onPress={() => append(newOption())} />
     </Section>
   )
 }

@@ -5,7 +5,7 @@ import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
-import { keepPrice, stepPrice, toGroupForm, toGroupRecord } from './group-form'
+import { keepPrice, newOption, stepPrice, toGroupForm, toGroupRecord } from './group-form'
 import { ModifiersManagement } from './ModifiersManagement'
 
 afterEach(() => act(goOnline))
@@ -78,7 +78,7 @@ test('nameless options are dropped, and a maximum of 0 is no limit', () => {
     { name: ' ', price: '5' },
     { name: ' Less ', price: '-1.50' },
     { name: 'Plain', price: '' },
-  ]
+  ].map((option) => ({ ...newOption(), ...option }))
   expect(toGroupRecord({ ...toGroupForm(), name: ' Salt ', options })).toMatchObject({
     name: 'Salt',
     max_selection: null,

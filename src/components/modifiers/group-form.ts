@@ -1,3 +1,4 @@
+import { randomUUID } from '@/services/platform/device/random'
 import type { ModifierGroup, ModifierGroupType } from '@/types/modifier'
 import { parseAmount } from '@/utils/amount'
 
@@ -8,12 +9,12 @@ export interface GroupForm {
   mode: 'single' | 'multiple'
   /** 0: no limit. */
   maximum: number
-  /** Prices as typed. */
-  options: { name: string; price: string }[]
+  /** Prices as typed. The form itself uses "id" for its rows. */
+  options: { optionId: string; name: string; price: string }[]
 }
 
 export const MOST_SELECTIONS = 20
-export const NEW_OPTION = { name: '', price: '' }
+export const newOption = () => ({ optionId: randomUUID(), name: '', price: '' })
 
 export const toGroupForm = (group?: ModifierGroup | null): GroupForm => ({
   name: group?.name ?? '',
@@ -22,8 +23,8 @@ export const toGroupForm = (group?: ModifierGroup | null): GroupForm => ({
   mode: group?.max_selection === 1 ? 'single' : 'multiple',
   maximum: group?.max_selection ?? 0,
   options: group?.options.length
-    ? group.options.map(({ name, price }) => ({ name, price: String(price ?? 0) }))
-    : [NEW_OPTION],
+    ? group.options.map(({ id, name, price }) => ({ optionId: id, name, price: String(price ?? 0) }))
+    : [newOption()],
 })
 
 /** Options without a name are dropped; one without a price is free. */
@@ -36,6 +37,7 @@ export const toGroupRecord = ({ name, type, isRequired, mode, maximum, options }
   options: options
     .filter((option) => option.name.trim())
     .map((option, sort_order) => ({
+      id: option.optionId,
       name: option.name.trim(),
       price: parseAmount(option.price) ?? 0,
       sort_order,
@@ -43,7 +45,7 @@ export const toGroupRecord = ({ name, type, isRequired, mode, maximum, options }
 })
 
 /** Why the form cannot be saved yet; null when it can. */
-export function findLack({ name, options }: Pick<GroupForm, 'name' | 'options'>): string | null {
+export function findLack({ name, options }: { name: string; options: { name: string }[] }): string | null {
   if (!name.trim()) return 'Enter a group name.'
   return options.some((option) => option.name.trim()) ? null : 'Name at least one option.'
 }

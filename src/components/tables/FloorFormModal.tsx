@@ -3,9 +3,17 @@ import { useForm, useWatch } from 'react-hook-form'
 
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { useCreateFloor, useUpdateFloor } from '@/hooks/queries/useFloors'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Floor } from '@/types/table'
+
+type Values = Record<'name' | 'description', string>
+
+const toRecord = ({ name, description }: Values) => ({
+  name: name.trim(),
+  description: description.trim() || null,
+})
 
 export function FloorFormModal({ floor, onClose }: { floor?: Floor; onClose: () => void }) {
   const form = useForm({ defaultValues: { name: floor?.name ?? '', description: floor?.description ?? '' } })
@@ -15,10 +23,10 @@ export function FloorFormModal({ floor, onClose }: { floor?: Floor; onClose: () 
   const create = useCreateFloor()
   const update = useUpdateFloor()
 
-  function save({ name, description }: { name: string; description: string }) {
-    const data = { name: name.trim(), description: description.trim() || null }
-    return floor ? update.mutateAsync({ id: floor.id, data }) : create.mutateAsync({ ...data, id: newId })
-  }
+  const save = (values: Values, edit: EditOf<Values>) =>
+    floor
+      ? update.mutateAsync({ id: floor.id, edit: edit(toRecord) })
+      : create.mutateAsync({ ...toRecord(values), id: newId })
 
   return (
     <FormSheet

@@ -25,7 +25,8 @@ const quietly = () =>
   (['warn', 'error'] as const).forEach((method) => jest.spyOn(console, method).mockImplementation())
 
 /** In all its three tries. */
-const failNextUpdate = () => Promise.all([1, 2, 3].map(() => failNext(shop.userId, 'PATCH', 'pos_tables')))
+const failNextUpdate = () =>
+  Promise.all([1, 2, 3].map(() => failNext(shop.userId, 'POST', 'rpc/change_record')))
 
 /** The empty state beneath the form has a button of the same name. */
 const pressInForm = (name: string) =>

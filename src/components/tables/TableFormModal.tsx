@@ -6,6 +6,7 @@ import { Field } from '@/components/ui/form/Field'
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { SelectField } from '@/components/ui/form/SelectField'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { Stepper } from '@/components/ui/form/Stepper'
 import { Label } from '@/components/ui/Label'
 import { MANUAL_STATUS_OPTIONS, TABLE_SHAPE_OPTIONS, TABLE_STATUS_META } from '@/constants/tables'
@@ -13,6 +14,7 @@ import { useFloors } from '@/hooks/queries/useFloors'
 import { useCreateTable, useUpdateTable } from '@/hooks/queries/useTables'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Table, TableInput } from '@/types/table'
+import type { Edit } from '@/utils/changes'
 
 import { seatsWord } from './table-rules'
 
@@ -20,6 +22,8 @@ const MOST_SEATS = 50
 const STATUSES = MANUAL_STATUS_OPTIONS.map((value) => ({ value, label: TABLE_STATUS_META[value].label }))
 
 type Values = Required<Omit<TableInput, 'id' | 'sort_order'>>
+
+const toRecord = (values: Values) => ({ ...values, name: values.name.trim() })
 
 interface TableFormModalProps {
   table?: Table
@@ -44,9 +48,15 @@ export function TableFormModal({ table, defaultFloorId, onClose }: TableFormModa
   const create = useCreateTable()
   const update = useUpdateTable()
 
-  function save(values: Values) {
-    const data = { ...values, name: values.name.trim() }
-    return table ? update.mutateAsync({ id: table.id, data }) : create.mutateAsync({ ...data, id: newId })
+  function save(values: Values, editOf: EditOf<Values>) {
+    if (!table) return create.mutateAsync({ ...toRecord(values), id: newId })
+    const edit: Edit<Table> = editOf(toRecord)
+    // Only a ticket makes a table "occupied": stored by hand, it is put right.
+    if (table.status === 'occupied') {
+      edit.loaded.status = table.status
+      edit.changed.status = values.status
+    }
+    return update.mutateAsync({ id: table.id, edit })
   }
 
   return (

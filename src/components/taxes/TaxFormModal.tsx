@@ -4,15 +4,15 @@ import { useController, useForm, useWatch, type Control } from 'react-hook-form'
 import { PressField } from '@/components/ui/form/Field'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { SelectField } from '@/components/ui/form/SelectField'
 import { MultiPickerSheet } from '@/components/ui/list/PickerSheet'
 import { useItems } from '@/hooks/queries/useItems'
 import { useSaveTax } from '@/hooks/queries/useTaxes'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
-import { parseAmount } from '@/utils/amount'
 
-import { findProblem, type TaxFormValues } from './tax-form'
+import { findProblem, type TaxFormValues, toTaxInput } from './tax-form'
 
 const APPLICATIONS = [
   { value: true, label: 'All items and services' },
@@ -31,11 +31,19 @@ export function TaxFormModal({ initial, onClose }: { initial: TaxFormValues; onC
   const [newId] = useState(randomUUID)
   const saveTax = useSaveTax(newId)
 
-  async function save(values: TaxFormValues) {
+  async function save(values: TaxFormValues, edit: EditOf<TaxFormValues>) {
     const problem = findProblem(values)
-    if (!problem) return saveTax.mutateAsync({ ...values, rate: parseAmount(values.rate)! })
-    showAlert(...problem)
-    return false
+    if (problem) {
+      showAlert(...problem)
+      return false
+    }
+    const { loaded, changed } = edit(toTaxInput)
+    // Items stay ticked while all are chosen, and do not count.
+    if (values.applyToAll) {
+      loaded.itemIds = initial.itemIds
+      changed.itemIds = []
+    }
+    return saveTax.mutateAsync({ id: initial.id, input: toTaxInput(values), edit: { loaded, changed } })
   }
 
   return (

@@ -1,3 +1,4 @@
+import type { TaxInput } from '@/services/domain/tax-service'
 import type { Tax, TaxCollectionMethod } from '@/types/tax'
 import { parseAmount } from '@/utils/amount'
 
@@ -26,6 +27,11 @@ export const toTaxForm = (tax: Tax, itemIds: string[]): TaxFormValues => ({
   applyToAll: tax.apply_to_all,
   collectionMethod: tax.collection_method,
   itemIds,
+})
+
+export const toTaxInput = ({ id: _, rate, ...rest }: TaxFormValues): TaxInput => ({
+  ...rest,
+  rate: parseAmount(rate) ?? 0,
 })
 
 /** The title and text of the alert that refuses the form; null when it can be saved. */

@@ -5,12 +5,14 @@ import { updatePaymentRecord } from '@/services/domain/payments/payment-changes'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { queryKeys } from '@/services/platform/query-keys'
+import type { Edit } from '@/utils/changes'
+import { isGone, messageOf } from '@/utils/errors'
 
 import { orFail, useWrite } from './useWrite'
 
 const refresh = [queryKeys.customers.lists()]
 const NOT_SAVED = 'Failed to save customer data'
-const onFailed = () => showAlert('Error', NOT_SAVED)
+const onFailed = (error: Error) => showAlert('Error', isGone(error) ? messageOf(error) : NOT_SAVED)
 
 export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
   useWrite({
@@ -25,7 +27,7 @@ export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
   })
 
 export const useUpdateCustomer = (id: string) =>
-  useWrite({ write: (fields: CustomerFields) => updateCustomer(id, fields), refresh, onFailed })
+  useWrite({ write: (edit: Edit<CustomerFields>) => updateCustomer(id, edit), refresh, onFailed })
 
 /** Puts payments that are recorded already down to a customer. */
 export const useSetPaymentCustomer = (online: boolean) =>

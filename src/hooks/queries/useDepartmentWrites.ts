@@ -11,7 +11,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import type { Department } from '@/types/catalog'
 
-import { type Change, merging, orFail, removing, useWrite } from './useWrite'
+import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, departments, items } = queryKeys
 
@@ -29,9 +29,9 @@ export const useCreateDepartment = () =>
 
 export const useUpdateDepartment = () =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateDepartment>) => updateDepartment(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateDepartment>) => updateDepartment(id, edit),
     isRepeatable: true,
-    anticipate: ({ id, data }) => [merging(departments.detail(id), data)],
+    anticipate: ({ id, edit }) => [merging(departments.detail(id), edit.changed)],
     onDone: keep,
     refresh: [departments.all(), items.all()],
     success: 'Department updated successfully',

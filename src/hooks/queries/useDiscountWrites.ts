@@ -4,7 +4,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
 import { useCatalogScope } from './catalog-list'
-import { type Change, merging, useWrite } from './useWrite'
+import { merging, type RecordEdit, useWrite } from './useWrite'
 
 const { discounts } = queryKeys
 
@@ -28,11 +28,11 @@ export function useCreateDiscount() {
 export function useUpdateDiscount() {
   const activeKey = useActiveKey()
   return useWrite({
-    write: ({ id, data }: Change<typeof discountService.updateDiscount>) =>
-      discountService.updateDiscount(id, data),
+    write: ({ id, edit }: RecordEdit<typeof discountService.updateDiscount>) =>
+      discountService.updateDiscount(id, edit),
     isRepeatable: true,
-    anticipate({ id, data }) {
-      const shown = { ...data, displayValue: 'Updating...' }
+    anticipate({ id, edit }) {
+      const shown = { ...edit.changed, displayValue: 'Updating...' }
       const change = (list: Discount[]) => list.map((row) => (row.id === id ? { ...row, ...shown } : row))
       return [merging(discounts.detail(id), shown), { key: activeKey, change }]
     },

@@ -4,11 +4,11 @@ import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import { useLocationStore } from '@/store/useLocationStore'
-import type { ExpenseChanges, NewExpense, NewExpensePayment, NewVendor, VendorChanges } from '@/types/expense'
+import type { NewExpense, NewExpensePayment, NewVendor } from '@/types/expense'
 import { codeOf, reasonOf } from '@/utils/errors'
 
 import { expenseKeys } from './useExpenses'
-import { useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const FOREIGN_KEY_VIOLATION = '23503'
 
@@ -43,7 +43,8 @@ export const useCreateExpense = () =>
 
 export const useUpdateExpense = () =>
   useWrite({
-    write: ({ id, input }: { id: string; input: ExpenseChanges }) => expenseService.updateExpense(id, input),
+    write: ({ id, edit }: RecordEdit<typeof expenseService.updateExpense>) =>
+      expenseService.updateExpense(id, edit),
     isRepeatable: true,
     onDone: (bill) => store().updateExpense(bill.id, bill),
     refresh: [expenseKeys.all],
@@ -73,10 +74,12 @@ export const useCreateVendor = () =>
 
 export const useUpdateVendor = () =>
   useWrite({
-    write: ({ id, input }: { id: string; input: VendorChanges }) => expenseService.updateVendor(id, input),
+    write: ({ id, edit }: RecordEdit<typeof expenseService.updateVendor>) =>
+      expenseService.updateVendor(id, edit),
     isRepeatable: true,
     onDone: (vendor) => store().updateVendor(vendor.id, vendor),
     refresh: ({ id }) => [vendorList(), expenseKeys.vendor(id)],
+    onFailed: readAgain,
     success: { title: 'Vendor updated', message: 'Vendor has been updated successfully' },
     failure: failing('Failed to update vendor'),
   })

@@ -11,7 +11,7 @@ import type { Floor, FloorWithCount } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
-import { type Change, useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
 
@@ -43,7 +43,7 @@ export const useCreateFloor = () =>
 
 export const useUpdateFloor = () =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateFloor>) => updateFloor(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateFloor>) => updateFloor(id, edit),
     isRepeatable: true,
     onDone: (floor) => queryClient.setQueryData(floors.detail(floor.id), floor),
     refresh: [floors.all()],

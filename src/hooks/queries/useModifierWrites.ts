@@ -7,7 +7,7 @@ import {
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
-import { type Change, useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const { modifiers } = queryKeys
 
@@ -30,7 +30,7 @@ export const useCreateModifierGroup = () =>
 
 export const useUpdateModifierGroup = () =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateModifierGroup>) => updateModifierGroup(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateModifierGroup>) => updateModifierGroup(id, edit),
     isRepeatable: true,
     ...afterChange,
     onDone(group) {
@@ -52,8 +52,12 @@ export const useDeleteModifierGroup = () =>
 
 export const useSetItemModifierGroups = () =>
   useWrite({
-    write: ({ itemId, groupIds }: { itemId: string; groupIds: string[] }) =>
-      setItemModifierGroups(itemId, groupIds),
+    write: ({
+      itemId,
+      groupIds,
+      loadedIds,
+    }: Record<'groupIds' | 'loadedIds', string[]> & { itemId: string }) =>
+      setItemModifierGroups(itemId, groupIds, loadedIds),
     isRepeatable: true,
     ...afterChange,
     failure: 'Failed to update item modifiers',

@@ -15,7 +15,7 @@ import type { ManualTableStatus } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
-import { type Change, useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
 
@@ -60,7 +60,7 @@ export const useCreateTable = () =>
 
 export const useUpdateTable = () =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateTable>) => updateTable(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateTable>) => updateTable(id, edit),
     isRepeatable: true,
     onDone: (table) => queryClient.setQueryData(tables.detail(table.id), table),
     refresh: [tables.all()],

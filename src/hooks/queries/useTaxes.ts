@@ -11,6 +11,7 @@ import {
 import { appEvents } from '@/services/platform/events'
 import { queryKeys } from '@/services/platform/query-keys'
 import { queryConfigs } from '@/services/platform/query-client'
+import type { Edit } from '@/utils/changes'
 
 import { useCatalogScope } from './catalog-list'
 import { useWrite } from './useWrite'
@@ -35,8 +36,8 @@ const afterChange = { refresh: [queryKeys.taxes.all()], onDone: () => appEvents.
 /** `newId` is drawn once for an opened form: saved again, a new tax is stored once. */
 export const useSaveTax = (newId: string) =>
   useWrite({
-    write: ({ id, ...input }: TaxInput & { id?: string }) =>
-      id ? updateTax(id, input) : createTax(input, newId),
+    write: ({ id, input, edit }: { id?: string; input: TaxInput; edit: Edit<TaxInput> }) =>
+      id ? updateTax(id, edit) : createTax(input, newId),
     failure: 'Failed to save tax.',
     ...afterChange,
   })

@@ -3,6 +3,7 @@ import { type QueryKey, useMutation } from '@tanstack/react-query'
 import { showToast } from '@/services/domain/app-functions'
 import type { ToastText } from '@/services/platform/device/toast'
 import { queryClient } from '@/services/platform/query-client'
+import { isGone, messageOf } from '@/utils/errors'
 
 /** What a cached value becomes until the write has answered; undefined takes it away. */
 export interface Anticipation {
@@ -43,6 +44,9 @@ async function apply(anticipations: Anticipation[]) {
   })
 }
 
+const refreshAll = (keys: QueryKey[]) =>
+  keys.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey }))
+
 /** The one way for a screen to write: a service call, what to refresh, what to say. */
 export function useWrite<Input = void, Answer = unknown>(options: Write<Input, Answer>) {
   const { write, isRepeatable, anticipate, refresh = [], onDone, onFailed, success, failure } = options
@@ -52,9 +56,7 @@ export function useWrite<Input = void, Answer = unknown>(options: Write<Input, A
     onMutate: (input) => apply(anticipate?.(input) ?? []),
     onSuccess(answer, input) {
       onDone?.(answer, input)
-      for (const queryKey of typeof refresh === 'function' ? refresh(answer, input) : refresh) {
-        void queryClient.invalidateQueries({ queryKey })
-      }
+      refreshAll(typeof refresh === 'function' ? refresh(answer, input) : refresh)
       const text = typeof success === 'function' ? success(answer, input) : success
       if (text) showToast(text)
     },
@@ -62,7 +64,10 @@ export function useWrite<Input = void, Answer = unknown>(options: Write<Input, A
       for (const { key, held } of before) queryClient.setQueryData(key, held)
       onFailed?.(error)
       console.error('[Write] Failed:', error)
-      const text = typeof failure === 'function' ? failure(error) : failure
+      // The lists still show it.
+      if (isGone(error) && typeof refresh !== 'function') refreshAll(refresh)
+      const told = typeof failure === 'function' ? failure(error) : failure
+      const text = isGone(error) ? messageOf(error) : told
       if (text) showToast(text, true)
     },
   })
@@ -79,6 +84,12 @@ export const removing = (key: QueryKey): Anticipation => ({ key, change: () => u
 export async function orFail(answer: Promise<boolean>, message: string): Promise<true> {
   if (!(await answer)) throw new Error(message)
   return true
+}
+
+/** The input of a write that changes one record through `update(id, edit)`: what a form has changed of it. */
+export interface RecordEdit<Update extends (id: string, edit: never) => unknown> {
+  id: string
+  edit: Parameters<Update>[1]
 }
 
 /** The input of a write that changes one record through `update(id, data)`. */

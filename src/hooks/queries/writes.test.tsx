@@ -8,6 +8,7 @@ import { signInToShop } from '@test/shop'
 
 import { createModifierGroup, setItemModifierGroups } from '@/services/domain/modifier-service/changes'
 import { queryClient } from '@/services/platform/query-client'
+import { changesBetween } from '@/utils/changes'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
@@ -44,8 +45,9 @@ test('the list of discounts follows each write, and a refused change is taken ba
   const [{ id }] = shown() as [Discount]
   const values: unknown[] = []
   const stop = queryClient.getQueryCache().subscribe(() => values.push(shown()[0]?.displayValue))
-  for (let attempt = 0; attempt < 3; attempt++) await failNext(shop.userId, 'PATCH', 'pos_discounts')
-  await act(() => expect(update.mutateAsync({ id, data: { amount: 20 } })).rejects.toBeDefined())
+  for (let attempt = 0; attempt < 3; attempt++) await failNext(shop.userId, 'POST', 'rpc/change_record')
+  const edit = changesBetween({ amount: 10 }, { amount: 20 })
+  await act(() => expect(update.mutateAsync({ id, edit })).rejects.toBeDefined())
   stop()
 
   expect(values).toContain('Updating...')
@@ -77,7 +79,7 @@ describe('a screen that was closed during a change', () => {
   test("never offers an option's old price", async () => {
     const shop = await signInToShop()
     const itemId = await shop.add('pos_items', { name: 'Tea', location_id: shop.locationId })
-    const { id } = await createModifierGroup({ name: 'Milk', options: [{ name: 'Oat', price: 50 }] })
+    const { id, options } = await createModifierGroup({ name: 'Milk', options: [{ name: 'Oat', price: 50 }] })
     await setItemModifierGroups(itemId, [id])
     const usePrice = () => useModifierGroupsForItem(itemId).data?.[0]?.options[0]?.price
     const before = open(usePrice)
@@ -85,7 +87,8 @@ describe('a screen that was closed during a change', () => {
     before.unmount()
 
     const update = open(useUpdateModifierGroup).result.current
-    await act(() => update.mutateAsync({ id, data: { options: [{ name: 'Oat', price: 80 }] } }))
+    const edit = changesBetween({ options }, { options: [{ ...options[0]!, price: 80 }] })
+    await act(() => update.mutateAsync({ id, edit }))
 
     const after = open(usePrice)
     expect(after.result.current).not.toBe(50)

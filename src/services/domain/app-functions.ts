@@ -1,7 +1,9 @@
 import { router } from 'expo-router'
 import { Colors } from '@/constants/Colors'
+import { showAlert } from '@/services/platform/device/alert'
 import { openToast, type ToastHandle, type ToastText } from '@/services/platform/device/toast'
 import { requestTrackingPermission } from '@/services/platform/device/tracking'
+import { appEvents } from '@/services/platform/events'
 
 const SHORT_MS = 2500
 const LONG_MS = 5000
@@ -21,6 +23,10 @@ export function showToast(message: ToastText, isError = false, color?: string): 
 }
 
 export const showFailure = (text: string): ToastHandle => showToast(text, true, Colors.light.error)
+
+appEvents.on('STAFF_NOTICE', (text) => void showToast(text, true))
+// A toast could pass unseen, hours after the change was made.
+appEvents.on('EDIT_GIVEN_UP', (text) => showAlert('Change not saved', text))
 
 /** A screen opened by a link or reloaded in a browser has nothing behind it: it leaves to the start. */
 export const handleBack = () => (router.canGoBack() ? router.back() : router.replace('/'))

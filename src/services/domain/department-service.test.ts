@@ -3,6 +3,7 @@ import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '../../.
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
+import { changesBetween } from '@/utils/changes'
 
 import {
   bulkUpdateCategoryDepartment,
@@ -43,6 +44,8 @@ beforeEach(async () => {
 })
 afterEach(goOnline)
 
+const toBar = changesBetween({ name: 'Kitchen' }, { name: 'Bar' })
+
 let pin = 1000
 const addMember = (preferred_name: string, fields: object = {}) =>
   add('team_members', { preferred_name, pin_code: String(pin++), ...fields })
@@ -54,7 +57,7 @@ test('departments belong to the location where they are made, and move with an e
   ])
   openShop(market)
   expect(await getDepartments()).toEqual([])
-  expect(await updateDepartment(id, { name: 'Bar' })).toMatchObject({ name: 'Bar', location_id: market })
+  expect(await updateDepartment(id, toBar)).toMatchObject({ name: 'Bar', location_id: market })
   // Nobody's location: the default one is the owner's next best.
   openShop()
   expect(await createDepartment({ name: 'Pastry' })).toMatchObject({ location_id: harbour })
@@ -164,7 +167,8 @@ test.each([
     why: 'refused',
     arrange: async () => {
       await failNext(userId, 'POST', 'pos_departments')
-      for (let time = 0; time < 2; time++) await failNext(userId, 'PATCH', 'pos_departments')
+      await failNext(userId, 'PATCH', 'pos_departments')
+      await failNext(userId, 'POST', 'rpc/change_record')
       await failNext(userId, 'PATCH', 'pos_items')
       await failNext(userId, 'GET', 'pos_departments')
     },
@@ -174,7 +178,7 @@ test.each([
   await getDepartments()
   await arrange()
   await expect(createDepartment({ name: 'Bar' })).rejects.toBeDefined()
-  await expect(updateDepartment(id, { name: 'Bar' })).rejects.toBeDefined()
+  await expect(updateDepartment(id, toBar)).rejects.toBeDefined()
   await expect(deleteDepartment(id)).rejects.toBeDefined()
   await expect(bulkUpdateItemDepartment([randomUUID()], id)).rejects.toBeDefined()
   expect(await getDepartments()).toMatchObject([{ id, name: 'Kitchen' }])

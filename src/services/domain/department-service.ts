@@ -9,9 +9,11 @@ import type { Database } from '@/types/database'
 import type { TeamMember } from '@/types/team'
 
 import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { forIdsInTurn, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { isBusinessOwnerTeamMember } from './team-owner'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
+import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
 type DepartmentTable = Database['public']['Tables']['pos_departments']
@@ -206,18 +208,14 @@ export const createDepartment = (fields: DepartmentTable['Insert']): Promise<Dep
   })
 
 /** It moves to where a new one would be. */
-export const updateDepartment = (id: string, fields: DepartmentTable['Update']): Promise<Department> =>
+export const updateDepartment = (
+  id: string,
+  { loaded, changed }: Edit<DepartmentTable['Update']>,
+): Promise<Department> =>
   logFailure('Error updating department:', async () => {
-    const userId = await requireUserId()
-    const location_id = await resolveValidLocationIdForUser(userId)
-    const { data } = await supabase
-      .from('pos_departments')
-      .update(location_id ? { ...fields, location_id } : fields)
-      .match({ id, user_id: userId })
-      .select()
-      .single()
-      .throwOnError()
-    return data
+    const location_id = await resolveValidLocationIdForUser(await requireUserId())
+    const edit = { loaded, changed: location_id ? { ...changed, location_id } : changed }
+    return (await changeRecord('pos_departments', id, edit)).record
   })
 
 /** What belongs to it keeps its id. */

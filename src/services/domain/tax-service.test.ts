@@ -4,6 +4,8 @@ import { reportNetworkState } from '@/services/platform/device/network-state.nod
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 
+import { changesBetween } from '@/utils/changes'
+
 import { archiveTax, createTax, getTaxes, getTaxItems, updateTax } from './tax-service'
 
 let userId: string
@@ -27,6 +29,9 @@ afterEach(goOnline)
 
 const vat = { name: ' VAT ', rate: 18, applyToAll: true, collectionMethod: 'inclusive' } as const
 const levy = { name: 'Levy', rate: 1.5, applyToAll: false, collectionMethod: 'additive' } as const
+
+const toAll = { applyToAll: true, itemIds: [] as string[] }
+const onItems = (...itemIds: string[]) => ({ applyToAll: false, itemIds })
 
 /** Name and rate of each tax, and the items of those that do not apply to all. */
 const readCharged = async () => {
@@ -54,13 +59,16 @@ test('taxes are charged alike online and offline, also when one is changed or go
   }
   await check({ 'VAT 18': 'all', 'Levy 1.5': ['chai', 'ugali'] })
 
-  await updateTax(some.id, { ...levy, rate: 2, itemIds: [ugali] })
+  await updateTax(
+    some.id,
+    changesBetween({ rate: 1.5, ...onItems(chai, ugali) }, { rate: 2, ...onItems(ugali) }),
+  )
   await archiveTax(all.id)
   await check({ 'Levy 2': ['ugali'] })
   expect(await getTaxes(true)).toMatchObject([{ name: 'Levy' }, { name: 'VAT', is_active: false }])
 
-  await updateTax(some.id, { ...levy, applyToAll: true, itemIds: [ugali] })
-  await check({ 'Levy 1.5': 'all' })
+  await updateTax(some.id, changesBetween(onItems(ugali), toAll))
+  await check({ 'Levy 2': 'all' })
   expect(await getTaxItems()).toEqual([])
   openShop()
   await check({})
@@ -75,7 +83,7 @@ test('a change is charged also when the network ends right after it', async () =
   }
   const { id } = await createTax({ ...levy, itemIds: [chai] })
   expect(await readOffline()).toEqual({ 'Levy 1.5': ['chai'] })
-  await updateTax(id, { ...levy, rate: 2, itemIds: [ugali] })
+  await updateTax(id, changesBetween({ rate: 1.5, ...onItems(chai) }, { rate: 2, ...onItems(ugali) }))
   expect(await readOffline()).toEqual({ 'Levy 2': ['ugali'] })
   await archiveTax(id)
   expect(await readOffline()).toEqual({})
@@ -111,20 +119,15 @@ describe('when a change fails half-way', () => {
     expect(await getTaxes(true)).toEqual([])
   })
 
-  test.each([
-    { method: 'POST', table: 'pos_tax_items' },
-    { method: 'PATCH', table: 'pos_taxes' },
-  ])('a tax on everything does not become one on nothing: $method $table', async ({ method, table }) => {
+  test('a tax on everything does not become one on nothing', async () => {
     const { id } = await createTax(vat)
-    await failNext(userId, method, table)
-    await expect(updateTax(id, { ...levy, itemIds: [chai] })).rejects.toBeDefined()
+    await expect(updateTax(id, changesBetween(toAll, onItems(randomUUID())))).rejects.toBeDefined()
     expect(await readCharged()).toEqual({ 'VAT 18': 'all' })
   })
 
   test('a tax on some items keeps them', async () => {
     const { id } = await createTax({ ...levy, itemIds: [chai] })
-    await failNext(userId, 'POST', 'pos_tax_items')
-    await expect(updateTax(id, { ...levy, itemIds: [ugali] })).rejects.toBeDefined()
+    await expect(updateTax(id, changesBetween(onItems(chai), onItems(randomUUID())))).rejects.toBeDefined()
     expect(await readCharged()).toEqual({ 'Levy 1.5': ['chai'] })
   })
 })
@@ -134,11 +137,13 @@ test('offline, nothing can be changed', async () => {
   await getTaxes()
   goOffline()
   await expect(createTax(vat)).rejects.toBeDefined()
-  await expect(updateTax(id, levy)).rejects.toBeDefined()
+  await expect(updateTax(id, changesBetween({ rate: 18 }, { rate: 1.5 }))).rejects.toBeDefined()
   await expect(archiveTax(id)).rejects.toBeDefined()
   expect(await readCharged()).toEqual({ 'VAT 18': 'all' })
 })
 
 test('a tax that is gone cannot be changed', async () => {
-  await expect(updateTax(randomUUID(), vat)).rejects.toThrow('Failed to update tax')
+  await expect(updateTax(randomUUID(), changesBetween({ rate: 18 }, { rate: 16 }))).rejects.toMatchObject({
+    message: 'This was deleted meanwhile. It cannot be changed any more.',
+  })
 })

@@ -5,8 +5,10 @@ import { isDeviceOnline } from '@/services/platform/online'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
+import { convertEdit, type Edit } from '@/utils/changes'
 
 import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { createWhole, preferFetched } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
@@ -107,15 +109,9 @@ async function findUserId(): Promise<string> {
   return userId
 }
 
-/** Every link of one change carries its time, by which it is told from the links that it replaces. */
-async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, createdAt: string) {
+async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, created_at: string) {
   if (applyToAll || itemIds.length === 0) return []
-  const link = {
-    tax_id: taxId,
-    user_id: await findUserId(),
-    location_id: findLocationScope(),
-    created_at: createdAt,
-  }
+  const link = { tax_id: taxId, user_id: await findUserId(), location_id: findLocationScope(), created_at }
   const links = itemIds.map((item_id) => ({ ...link, id: generateUUID(), item_id }))
   await supabase.from('pos_tax_items').insert(links).throwOnError()
   return links
@@ -128,8 +124,8 @@ async function keepTax(row: StoredTax, links: readonly TaxItem[]): Promise<Tax> 
   return tax
 }
 
-const toColumns = ({ name, rate, applyToAll, collectionMethod }: TaxInput) => ({
-  name: name.trim(),
+const toColumns = ({ name, rate, applyToAll, collectionMethod }: Partial<TaxInput>) => ({
+  name: name?.trim(),
   rate,
   apply_to_all: applyToAll,
   collection_method: collectionMethod,
@@ -139,6 +135,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
   const now = new Date().toISOString()
   const row = {
     ...toColumns(input),
+    name: input.name.trim(),
     id,
     user_id: await findUserId(),
     location_id: findLocationScope(),
@@ -152,23 +149,14 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
   })
 }
 
-/**
- * The new items are safe before an old one goes, and before the tax no longer applies to all: a failure on
- * the way must not leave a tax that nobody pays.
- */
-export async function updateTax(taxId: string, input: TaxInput & { isActive?: boolean }): Promise<Tax> {
-  const now = new Date().toISOString()
-  const links = await addTaxItems(taxId, input, now)
-  const { data } = await supabase
-    .from('pos_taxes')
-    .update({ ...toColumns(input), is_active: input.isActive ?? true, updated_at: now })
-    .eq('id', taxId)
-    .select()
-    .maybeSingle()
-    .throwOnError()
-  if (!data) throw new Error('Failed to update tax')
-  await supabase.from('pos_tax_items').delete().eq('tax_id', taxId).neq('created_at', now).throwOnError()
-  return keepTax(data, links)
+/** The items that are taxed change together with the rest. */
+export async function updateTax(taxId: string, edit: Edit<TaxInput>): Promise<Tax> {
+  const location_id = findLocationScope()
+  const toLinks = ({ itemIds }: Partial<TaxInput>) => itemIds?.map((item_id) => ({ item_id, location_id }))
+  const { record } = await changeRecord('pos_taxes', taxId, convertEdit(edit, toColumns), {
+    pos_tax_items: { loaded: toLinks(edit.loaded), changed: toLinks(edit.changed) },
+  })
+  return normalizeTaxRow(record)
 }
 
 /** Its items stay stored. */

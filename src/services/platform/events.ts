@@ -105,6 +105,10 @@ export interface AppEvents extends RecoveryEvents {
   TRANSACTION_CREATED: Stamped & { paymentId: number; creditSale?: boolean; provider?: string }
   /** A sale was backdated or repaid, or its gateway has given a result. */
   TRANSACTION_UPDATED: Stamped & { paymentId: number; creditSale?: boolean; status?: string }
+  /** What the staff has to hear of, although no screen asked for it. */
+  STAFF_NOTICE: string
+  /** A change that was made here and could not be sent: what it was, and why. */
+  EDIT_GIVEN_UP: string
   /** A tax was saved or deactivated on this register. */
   TAXES_CHANGED: undefined
   /** A ticket was written on this device, and waits for the push. */

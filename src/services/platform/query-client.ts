@@ -55,7 +55,7 @@ export const queryConfigs = {
 function isRefusal(error: unknown): boolean {
   const { status, code } = (error ?? {}) as { status?: unknown; code?: unknown }
   if (typeof status === 'number') return status >= 400 && status < 500
-  return typeof code === 'string' && /^(22|23|42|P0001|PGRST[123])/.test(code)
+  return typeof code === 'string' && /^(22|23|42|P0001|PT4|PGRST[123])/.test(code)
 }
 
 const retryAtMost = (retries: number) => (failuresBefore: number, error: unknown) =>

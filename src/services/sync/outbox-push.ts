@@ -2,13 +2,19 @@ import { sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
 import { safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
 import { getCurrentUserId, getRecordById } from '@/services/platform/database/records'
-import { isJudgedByField, isLater, judgeEdit } from '@/services/platform/database/edit-conflicts'
+import {
+  isDeletedThere,
+  isJudgedByField,
+  isLater,
+  judgeEdit,
+} from '@/services/platform/database/edit-conflicts'
+import { tellGivenUp } from '@/services/platform/database/given-up-edits'
 import { listWaitingChanges } from '@/services/platform/database/outbox'
 import { isStockCount } from '@/services/platform/database/stock-sequence'
 import type { Row } from '@/services/platform/database/rows'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogSyncResult } from '@/types/sync'
-import { messageOf } from '@/utils/errors'
+import { GoneError, isGone, messageOf } from '@/utils/errors'
 import { parseJsonRecord } from '@/utils/json'
 
 // What is sent
@@ -55,28 +61,29 @@ function check<Answer extends { error: unknown }>(answer: Answer): Answer {
   return answer
 }
 
-/** The change without what was changed later elsewhere; null when nothing is left of it. */
+/** The change without what was changed later elsewhere; `current` is null when nothing is left of it. */
 async function dropOvertaken(item: SyncQueueItem, change: Row) {
-  const { data: stored } = isJudgedByField(item.table_name)
-    ? check(await tableOf(item).select('*').eq('id', item.record_id).maybeSingle())
-    : { data: null }
-  if (!stored) return { current: change, isOvertaken: false }
+  if (!isJudgedByField(item)) return { current: change, overtaken: {} }
+  const { data: stored } = check(await tableOf(item).select('*').eq('id', item.record_id).maybeSingle())
   const edit = { data: change, base: parseJsonRecord(item.base) }
-  const { standing, isOvertaken } = judgeEdit(item.table_name, edit, stored)
+  const isUpdate = item.operation.toLowerCase() === 'update'
+  if (isUpdate && isDeletedThere(edit, stored)) throw new GoneError('It was deleted on the backend')
+  if (!stored) return { current: change, overtaken: {} }
+  const { standing, overtaken } = judgeEdit(item.table_name, edit, stored)
   // Moved on by a hair at least. Left alone it would become now, and edits that still wait here would look outdated.
   const updated_at = isLater(change.updated_at, stored.updated_at)
     ? change.updated_at
     : change.updated_at && new Date(Date.parse(stored.updated_at) + 1).toISOString()
   const current = Object.keys(standing).length > 0 ? { ...standing, id: item.record_id, updated_at } : null
-  return { current, isOvertaken }
+  return { current, overtaken }
 }
 
-/** True when the backend held something newer. */
-async function sendChange(item: SyncQueueItem): Promise<boolean> {
+/** Answers what gave way to something newer on the backend. */
+async function sendChange(item: SyncQueueItem): Promise<Row> {
   const operation = item.operation.toLowerCase()
   if (operation === 'delete') {
     check(await tableOf(item).delete().eq('id', item.record_id))
-    return false
+    return {}
   }
   if (operation !== 'insert' && operation !== 'update')
     throw new Error(`Unsupported catalog operation: ${item.operation}`)
@@ -84,8 +91,8 @@ async function sendChange(item: SyncQueueItem): Promise<boolean> {
   const queued = JSON.parse(item.data || '{}') as Row
   const change = toBackendRow(operation === 'insert' ? await completeNewRow(item, queued) : queued)
   if (isStockCount(item)) await sendMovementsBefore(item.record_id, item.sequence)
-  const { current, isOvertaken } = await dropOvertaken(item, change)
-  if (!current) return isOvertaken
+  const { current, overtaken } = await dropOvertaken(item, change)
+  if (!current) return overtaken
   const { id: _, ...fields } = current
   // A new row that the backend has already, after a lost answer, is an edit like any other.
   if (operation === 'insert' && current === change) check(await tableOf(item).upsert(current as BackendRow))
@@ -95,10 +102,18 @@ async function sendChange(item: SyncQueueItem): Promise<boolean> {
         .update(fields as Partial<BackendRow>)
         .eq('id', item.record_id),
     )
-  return isOvertaken
+  return overtaken
 }
 
 // The outbox
+
+async function giveUp(change: SyncQueueItem, data: Row, reason: Parameters<typeof tellGivenUp>[1]) {
+  const { table_name, operation } = change
+  const base = parseJsonRecord(change.base)
+  const itemId = table_name === 'pos_variations' && (data.item_id ?? base?.item_id)
+  const item = itemId ? await getRecordById('pos_items', String(itemId)) : null
+  tellGivenUp({ operation, data, base, item }, reason)
+}
 
 const triesUntilGivenUp = 5
 
@@ -106,16 +121,18 @@ const triesUntilGivenUp = 5
 async function noteFailure(item: SyncQueueItem, error: unknown): Promise<void> {
   console.error('[CatalogSync] Mutation failed:', item.id, error)
   const tries = (item.retry_count ?? 0) + (isRefusal(error) ? 1 : 0)
+  const isOver = isGone(error) || tries >= triesUntilGivenUp
   await safeExecuteQuery(
     'UPDATE sync_queue SET retry_count = ?, last_error = ?, last_attempt_at = ?, status = ? WHERE id = ?',
     [
       tries,
       messageOf(error).slice(0, 1000),
       new Date().toISOString(),
-      tries >= triesUntilGivenUp ? 'failed' : 'pending',
+      isOver ? 'failed' : 'pending',
       item.id,
     ],
   )
+  if (isOver) await giveUp(item, parseJsonRecord(item.data) ?? {}, isGone(error) ? 'gone' : 'refused')
 }
 
 /** Sends the queued changes of these tables, those of one record strictly in their order. Never throws. */
@@ -126,8 +143,11 @@ export async function pushOutbox(tables: readonly string[]): Promise<CatalogSync
   const completed = await pushInOrder(
     items,
     async (item) => {
-      if (await sendChange(item)) superseded++
+      const overtaken = await sendChange(item)
       await safeExecuteQuery('DELETE FROM sync_queue WHERE id = ?', [item.id])
+      if (Object.keys(overtaken).length === 0) return
+      superseded++
+      await giveUp(item, overtaken, 'overtaken')
     },
     async (item, error) => {
       failed++

@@ -3,6 +3,7 @@ import { useForm, useWatch } from 'react-hook-form'
 
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { TilePreview } from '@/components/ui/Tile'
@@ -38,16 +39,16 @@ export function EditDepartmentModal({ department, onClose }: EditDepartmentModal
   const may = usePermissionGuard('inventory')
   const update = useUpdateDepartment()
 
-  function save(values: DepartmentFormValues) {
-    const data = toPayload(values)
-    if (data.name === department.name && data.description === (department.description || null)) {
+  function save(_: DepartmentFormValues, editOf: EditOf<DepartmentFormValues>) {
+    const edit = editOf(toPayload)
+    if (Object.keys(edit.changed).length === 0) {
       setUnchanged(true)
       showAlert('Validation Error', NO_CHANGES)
       return false
     }
     return (
       may('update') &&
-      update.mutateAsync({ id: department.id, data }).catch((error) => alertFailure('update', error))
+      update.mutateAsync({ id: department.id, edit }).catch((error) => alertFailure('update', error))
     )
   }
 

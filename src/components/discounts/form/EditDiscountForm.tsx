@@ -3,6 +3,7 @@ import { useForm } from 'react-hook-form'
 import { Button } from '@/components/ui/Button'
 import { confirm } from '@/components/ui/confirm'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { SelectField } from '@/components/ui/form/SelectField'
 import { Label } from '@/components/ui/Label'
 import { Row } from '@/components/ui/layout'
@@ -13,8 +14,9 @@ import { isVariable } from '@/services/domain/discount-service/rules'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrencySymbol } from '@/store/useAppStore'
 import type { Discount } from '@/types/catalog'
+import { convertEdit } from '@/utils/changes'
 
-import { type DiscountFormValues, toDiscountForm, toDiscountRecord, UNSAVED_CHANGES } from './discount-form'
+import { type DiscountFormValues, fromTerms, toDiscountForm, toTerms, UNSAVED_CHANGES } from './discount-form'
 import { AfterTaxField, NameField, ValueField } from './fields'
 import { succeeds } from './succeeds'
 
@@ -33,10 +35,8 @@ export function EditDiscountForm({ discount, isRoute, onClose }: EditDiscountFor
   const remove = useDeleteDiscount()
   const kind = isVariable(discount.type) ? 'variable_' : ''
 
-  async function save(entered: DiscountFormValues) {
-    // The passcode is not on this form: sent back as it was read, it could undo a change made elsewhere.
-    const { name, type, amount, apply_after_tax } = toDiscountRecord(entered)
-    const change = { id: discount.id, data: { name, type, amount, apply_after_tax } }
+  async function save(_: DiscountFormValues, edit: EditOf<DiscountFormValues>) {
+    const change = { id: discount.id, edit: convertEdit(edit(toTerms), fromTerms) }
     const isSaved = may('update') && (await succeeds('update', update.mutateAsync(change)))
     if (isSaved && isRoute) showAlert('Success', 'Discount updated successfully')
     return isSaved

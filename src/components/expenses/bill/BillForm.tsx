@@ -6,6 +6,7 @@ import { useController, useForm, useWatch } from 'react-hook-form'
 import { DateField } from '@/components/ui/form/DateField'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { SelectField } from '@/components/ui/form/SelectField'
 import { Label } from '@/components/ui/Label'
 import { useExpenseCategories, useVendors } from '@/hooks/queries/useExpenses'
@@ -41,6 +42,17 @@ const TYPES = EXPENSE_TYPE_OPTIONS.map(({ id, name, shortName }) => ({
 }))
 
 const amountOf = (typed: unknown) => toCents(parseAmount(String(typed)) ?? 0) / 100
+
+/** All but the document, which has yet to be uploaded. */
+const toBillRecord = (values: BillValues) => ({
+  vendor_id: values.vendorId,
+  amount: amountOf(values.amount),
+  category: values.category,
+  expense_type: values.type,
+  due_date: format(values.dueDate, 'yyyy-MM-dd'),
+  bill_id: values.billId.trim() || null,
+  message: values.message.trim() || null,
+})
 
 export function CreateExpenseModal({ onClose }: { onClose: () => void }) {
   return <BillForm onClose={onClose} />
@@ -95,18 +107,16 @@ function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
     return address
   }
 
-  async function save({ id, ...values }: BillValues) {
-    const input = {
-      vendor_id: values.vendorId,
-      amount: amountOf(values.amount),
-      category: values.category,
-      expense_type: values.type,
-      due_date: format(values.dueDate, 'yyyy-MM-dd'),
-      bill_id: values.billId.trim() || null,
-      message: values.message.trim() || null,
-      attachment_url: await storeAttachment(values.attachment),
-    }
-    return bill ? update.mutateAsync({ id, input }) : create.mutateAsync({ ...input, id })
+  async function save(values: BillValues, edit: EditOf<BillValues>) {
+    const { id } = values
+    const attachment_url = await storeAttachment(values.attachment)
+    if (!bill) return create.mutateAsync({ ...toBillRecord(values), attachment_url, id })
+    const { loaded, changed } = edit(toBillRecord)
+    const hasOther = attachment_url !== (bill.attachment_url ?? null)
+    return update.mutateAsync({
+      id,
+      edit: { loaded, changed: { ...changed, ...(hasOther && { attachment_url }) } },
+    })
   }
 
   return (

@@ -33,7 +33,7 @@ export function EditVendorModal({ vendor, ...frame }: VendorModalProps & { vendo
       title="Edit vendor"
       vendor={vendor}
       isSaving={update.isPending}
-      onSave={(input) => update.mutateAsync({ id: vendor.id, input })}
+      onSave={(_, edit) => update.mutateAsync({ id: vendor.id, edit })}
     >
       {vendor.default_category ? (
         <OptionalSection title="Additional details (optional)" startsOpen>

@@ -8,6 +8,7 @@ import { Column } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import type { Vendor } from '@/types/expense'
+import type { Edit } from '@/utils/changes'
 
 /** Of a form that is mounted only while it is open. */
 export interface VendorModalProps {
@@ -17,12 +18,26 @@ export interface VendorModalProps {
   presentation?: 'modal' | 'embedded'
 }
 
+/** Trimmed; what is blank is null, which clears a stored value. */
+const toFields = ({
+  name,
+  email,
+  phone,
+  address,
+}: Record<'name' | 'email' | 'phone' | 'address', string>) => ({
+  name: name.trim(),
+  email: email.trim() || null,
+  phone: phone.trim() || null,
+  address: address.trim() || null,
+})
+
+type VendorFields = ReturnType<typeof toFields>
+
 interface VendorFormProps extends VendorModalProps {
   title: string
   vendor?: Vendor
   isSaving: boolean
-  /** Trimmed; what is blank is null, which clears a stored value. */
-  onSave: (fields: Pick<Vendor, 'name' | 'email' | 'phone' | 'address'>) => Promise<unknown>
+  onSave: (fields: VendorFields, edit: Edit<VendorFields>) => Promise<unknown>
   /** Below the fields. */
   children: ReactNode
 }
@@ -54,14 +69,7 @@ export function VendorForm({
       frame={presentation === 'embedded' ? 'panel' : 'sheet'}
       saveLabel={isSaving ? 'Saving...' : 'Save vendor'}
       cannotSave={!hasName && 'Enter vendor name'}
-      onSave={({ name, email, phone, address }) =>
-        onSave({
-          name: name.trim(),
-          email: email.trim() || null,
-          phone: phone.trim() || null,
-          address: address.trim() || null,
-        })
-      }
+      onSave={(values, edit) => onSave(toFields(values), edit(toFields))}
       onClose={onClose}
     >
       <Section title="Vendor">

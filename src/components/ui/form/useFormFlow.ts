@@ -2,12 +2,16 @@ import { useRef, useState } from 'react'
 import { type FieldErrors, type FieldValues, useFormState, type UseFormReturn } from 'react-hook-form'
 
 import { confirm, type Question } from '@/components/ui/confirm'
+import { changesBetween, type Edit } from '@/utils/changes'
 import { reasonOf } from '@/utils/errors'
+
+/** What was changed of the record that `toRecord` makes of the form's values, since the form was opened. */
+export type EditOf<Values> = <Fields extends object>(toRecord: (values: Values) => Fields) => Edit<Fields>
 
 export interface FormFlow<Values extends FieldValues> {
   form: UseFormReturn<Values>
   /** What it throws is shown in the form, which keeps its entries. With false the form stays open without a word. */
-  onSave: (values: Values) => unknown
+  onSave: (values: Values, edit: EditOf<Values>) => unknown
   onClose: () => void
   /** After a save, in place of `onClose`. */
   onSaved?: () => void
@@ -51,7 +55,9 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
     let isSaved = false
     await form
       .handleSubmit(async (values) => {
-        isSaved = (await onSave(values)) !== false
+        const opened = form.formState.defaultValues as Values
+        isSaved =
+          (await onSave(values, (toRecord) => changesBetween(toRecord(opened), toRecord(values)))) !== false
       }, onInvalid)()
       .catch((error: unknown) => setFailure(reasonOf(error)))
     step.current = isSaved ? 'over' : 'editing'

@@ -4,6 +4,7 @@ import { failNext, goOffline, goOnline, openShop, readOutbox, signInNewOwner } f
 
 import { getRecordById } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
+import { changesBetween } from '@/utils/changes'
 
 import { createCustomer, deleteCustomer, getCustomerById, getCustomers, updateCustomer } from '.'
 import { getCustomerActivity } from './activity'
@@ -58,6 +59,8 @@ test('without a connection the customer waits on the device for the backend', as
 const add = async (first_name: string, more = {}) => (await createCustomer({ first_name, ...more }))!.id
 const names = (customers: { first_name: string }[]) => customers.map(({ first_name }) => first_name)
 
+const moveTo = (city: string) => changesBetween({ city: 'Arusha' }, { city })
+
 async function pay(customer_id: string, ...amounts: number[]) {
   const payments = amounts.map((amount, minute) => ({
     reference: randomUUID(),
@@ -87,13 +90,13 @@ test("an edit moves the customer here; a deleted one and another owner's are now
   openShop()
   const [id, gone] = [await add('Neema'), await add('Gone')]
   const location_id = openShop()
-  expect(await updateCustomer(id, { city: 'Moshi' })).toMatchObject({ city: 'Moshi', location_id })
+  expect(await updateCustomer(id, moveTo('Moshi'))).toMatchObject({ city: 'Moshi', location_id })
   expect(await getCustomerById(id, false)).toMatchObject({ city: 'Moshi', subscribe_to_marketing: false })
   await deleteCustomer(gone)
   expect([await getCustomerById(gone), await getCustomerById(gone, false)]).toEqual([null, null])
   await signInNewOwner()
   expect([await getCustomerById(id), await getCustomerById(id, false)]).toEqual([null, null])
-  await expect(updateCustomer(id, { city: 'Tanga' })).rejects.toMatchObject({ code: 'PGRST116' })
+  await expect(updateCustomer(id, moveTo('Tanga'))).rejects.toMatchObject({ code: 'PT410' })
 })
 
 test('the activity has the totals, the points, and the 20 newest purchases; a failure is marked', async () => {

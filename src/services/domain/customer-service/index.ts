@@ -1,4 +1,5 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { cacheRows, dataOf } from '@/services/domain/shared/copies'
 import { anyContains } from '@/services/domain/shared/filter-values'
 import { requireOwner } from '@/services/domain/shared/owner'
@@ -12,6 +13,8 @@ import {
   updateRecord,
 } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
+import type { Edit } from '@/utils/changes'
+import { logFailure } from '@/utils/errors'
 
 import {
   type Customer,
@@ -123,14 +126,15 @@ export async function createCustomer(fields: CustomerFields, online = true): Pro
 }
 
 /** Moves the customer to the current location. Offline it answers the change, or null when it could not be kept. */
-export async function updateCustomer(id: string, fields: Partial<CustomerFields>, online = true) {
-  const user_id = await requireOwner()
-  const change = { ...fields, updated_at: new Date().toISOString(), location_id: getCurrentLocationId() }
-  if (!online) return updateRecord('customers', id, change)
-  const answer = await supabase.from('customers').update(change).match({ id, user_id }).select().single()
-  const row = dataOf(answer, 'Error updating customer:')
-  await keepCopies([row])
-  return row
+export async function updateCustomer(id: string, { loaded, changed }: Edit<CustomerFields>, online = true) {
+  await requireOwner()
+  const moved = { ...changed, location_id: getCurrentLocationId() }
+  if (!online) return updateRecord('customers', id, { ...moved, updated_at: new Date().toISOString() })
+  const { record } = await logFailure('Error updating customer:', () =>
+    changeRecord('customers', id, { loaded, changed: moved }),
+  )
+  await keepCopies([record])
+  return record
 }
 
 export async function deleteCustomer(id: string, online = true): Promise<boolean> {

@@ -2,6 +2,7 @@ import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '../../.
 
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
+import type { Discount } from '@/types/catalog'
 
 import { discountService, getDiscounts } from './index'
 
@@ -19,6 +20,9 @@ beforeEach(() => {
 })
 afterEach(goOnline)
 
+const change = ({ id }: Discount, changed: Partial<Pick<Discount, 'name' | 'type' | 'amount'>>) =>
+  updateDiscount(id, { loaded: {}, changed })
+
 const readStored = async (id: string) =>
   (await supabase.from('pos_discounts').select('*').eq('id', id).single()).data
 
@@ -31,7 +35,7 @@ test('discounts are made, changed and removed, and this device follows', async (
     is_active: true,
     location_id: shop,
   })
-  expect(await updateDiscount(staff.id, { name: 'Team', type: 'amount', amount: 2 })).toMatchObject({
+  expect(await change(staff, { name: 'Team', type: 'amount', amount: 2 })).toMatchObject({
     name: 'Team',
     displayValue: '$ 2.00',
   })
@@ -58,9 +62,9 @@ test('discounts are made, changed and removed, and this device follows', async (
 })
 
 test('a variable type clears the amount; a change of the name keeps it', async () => {
-  const { id } = await createDiscount({ name: 'Staff', type: 'amount', amount: 10 })
-  expect(await updateDiscount(id, { name: 'Team' })).toMatchObject({ amount: 10 })
-  expect(await updateDiscount(id, { type: 'variable_percentage', amount: 10 })).toMatchObject({
+  const staff = await createDiscount({ name: 'Staff', type: 'amount', amount: 10 })
+  expect(await change(staff, { name: 'Team' })).toMatchObject({ amount: 10 })
+  expect(await change(staff, { type: 'variable_percentage' })).toMatchObject({
     amount: null,
   })
 })
@@ -78,14 +82,16 @@ test.each([
   {
     why: 'refused',
     arrange: async () => {
-      for (const method of ['POST', 'PATCH', 'PATCH']) await failNext(userId, method, 'pos_discounts')
+      for (const method of ['POST', 'PATCH']) await failNext(userId, method, 'pos_discounts')
+      await failNext(userId, 'POST', 'rpc/change_record')
     },
   },
 ])('a change that the backend does not take fails: $why', async ({ arrange }) => {
-  const { id } = await createDiscount({ name: 'Staff', type: 'amount', amount: 10 })
+  const staff = await createDiscount({ name: 'Staff', type: 'amount', amount: 10 })
+  const { id } = staff
   await arrange()
   await expect(createDiscount({ name: 'New', type: 'amount', amount: 1 })).rejects.toBeDefined()
-  await expect(updateDiscount(id, { name: 'Team' })).rejects.toBeDefined()
+  await expect(change(staff, { name: 'Team' })).rejects.toBeDefined()
   await expect(deleteDiscount(id)).rejects.toBeDefined()
   expect(await getAllDiscounts()).toMatchObject([{ id, name: 'Staff' }])
   jest.restoreAllMocks()
@@ -93,7 +99,9 @@ test.each([
 })
 
 test('a discount that is gone cannot be changed', async () => {
-  await expect(updateDiscount(randomUUID(), { name: 'Team' })).rejects.toThrow(
-    'Failed to update discount or retrieve updated row.',
-  )
+  const staff = await createDiscount({ name: 'Staff', type: 'amount', amount: 10 })
+  await deleteDiscount(staff.id)
+  await expect(change(staff, { name: 'Team' })).rejects.toMatchObject({
+    message: 'This was deleted meanwhile. It cannot be changed any more.',
+  })
 })

@@ -9,8 +9,10 @@ import type { Database } from '@/types/database'
 
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
+import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
@@ -104,21 +106,11 @@ export const discountService = {
   },
 
   /** It moves to the current location. */
-  async updateDiscount(id: string, fields: DiscountTable['Update']): Promise<Discount> {
-    const own = { id, user_id: await requireUserId() }
-    const changes = {
-      ...fields,
-      amount: storedAmount(fields),
-      location_id: findLocationScope(),
-      updated_at: new Date().toISOString(),
-    }
-    return takeWritten(
-      dataOf(
-        await supabase.from('pos_discounts').update(changes).match(own).select().maybeSingle(),
-        'Error updating discount:',
-      ),
-      'Failed to update discount or retrieve updated row.',
-    )
+  async updateDiscount(id: string, { loaded, changed }: Edit<DiscountTable['Update']>): Promise<Discount> {
+    await requireUserId()
+    const location_id = findLocationScope()
+    const edit = { loaded, changed: { ...changed, amount: storedAmount(changed), location_id } }
+    return toDiscount((await changeRecord('pos_discounts', id, edit)).record)
   },
 
   async deleteDiscount(id: string): Promise<void> {

@@ -1,6 +1,7 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 
 import { readAll } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { supabase } from '@/services/platform/supabase'
 import type {
   Expense,
@@ -15,6 +16,7 @@ import type {
   Vendor,
   VendorChanges,
 } from '@/types/expense'
+import type { Edit } from '@/utils/changes'
 import { toCents } from '@/utils/money'
 
 import { getExpenseCategoryInfo } from './categories'
@@ -63,8 +65,8 @@ export const expenseService = {
     return ask(vendors().upsert(row).select().single())
   },
 
-  updateVendor: (id: string, changes: VendorChanges): Promise<Vendor> =>
-    ask(vendors().update(changes).eq('id', id).select().single()),
+  updateVendor: async (id: string, edit: Edit<VendorChanges>): Promise<Vendor> =>
+    (await changeRecord('pos_vendors', id, edit)).record,
 
   /** The backend refuses it for a vendor with bills. */
   async deleteVendor(id: string): Promise<void> {
@@ -84,8 +86,10 @@ export const expenseService = {
     return ask(bills().upsert(row).select(WITH_VENDOR).single())
   },
 
-  updateExpense: (id: string, changes: ExpenseChanges): Promise<Expense> =>
-    ask(bills().update(changes).eq('id', id).select(WITH_VENDOR).single()),
+  async updateExpense(id: string, edit: Edit<ExpenseChanges>): Promise<Expense> {
+    await changeRecord('pos_expenses', id, edit)
+    return expenseService.getExpense(id)
+  },
 
   async deleteExpense(id: string): Promise<void> {
     await ask(bills().delete().eq('id', id))

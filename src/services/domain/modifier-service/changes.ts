@@ -3,10 +3,12 @@ import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { ModifierGroup } from '@/types/modifier'
+import { type Edit, NO_EDIT } from '@/utils/changes'
 
 import { amongIds } from '@/services/domain/shared/scope'
-import { cacheGroups, cacheLinks, toGroup } from './copies'
+import { cacheGroups, toGroup } from './copies'
 import { createWhole, requireUserId } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 
 type GroupTable = Database['public']['Tables']['pos_modifier_groups']
@@ -14,6 +16,8 @@ type GroupTable = Database['public']['Tables']['pos_modifier_groups']
 // Changes: backend only
 
 interface OptionInput {
+  /** Drawn by the form: sent again after a lost answer, the option is stored once. */
+  id?: string
   name: string
   /** As typed: what is no number is free. */
   price?: number | string | null
@@ -23,40 +27,22 @@ interface OptionInput {
 
 const now = () => new Date().toISOString()
 
-/** All with one time, by which they are told from the options that they replace. */
-async function addOptions(
-  groupId: string,
-  userId: string,
-  options: readonly OptionInput[],
-  createdAt: string,
-) {
-  const rows = options
+const toOptions = (options: readonly OptionInput[]) =>
+  options
     .filter(({ name }) => name.trim())
-    .map((option, index) => ({
-      group_id: groupId,
-      user_id: userId,
-      name: option.name.trim(),
-      price: Number(option.price) || 0,
-      is_default: option.is_default ?? false,
-      sort_order: option.sort_order ?? index,
-      created_at: createdAt,
+    .map(({ id, name, price, is_default, sort_order }, index) => ({
+      id: id ?? generateUUID(),
+      name: name.trim(),
+      price: Number(price) || 0,
+      is_default: is_default ?? false,
+      sort_order: sort_order ?? index,
     }))
+
+async function addOptions(group_id: string, user_id: string, options: readonly OptionInput[]) {
+  const rows = toOptions(options).map((option) => ({ ...option, group_id, user_id }))
   if (rows.length === 0) return []
   const { data } = await supabase.from('pos_modifier_options').insert(rows).select().throwOnError()
   return data
-}
-
-/** The new options are safe before an old one goes. */
-async function replaceGroupOptions(groupId: string, userId: string, options: readonly OptionInput[]) {
-  const createdAt = now()
-  const added = await addOptions(groupId, userId, options, createdAt)
-  await supabase
-    .from('pos_modifier_options')
-    .delete()
-    .match({ group_id: groupId, user_id: userId })
-    .neq('created_at', createdAt)
-    .throwOnError()
-  return added
 }
 
 async function keepGroup(group: ModifierGroup): Promise<ModifierGroup> {
@@ -75,26 +61,29 @@ export async function createModifierGroup({ options = [], ...fields }: GroupInpu
   const group = await createWhole('pos_modifier_groups', id, async () => {
     const row = { ...fields, id, user_id: userId, location_id, is_active: true }
     const { data } = await supabase.from('pos_modifier_groups').insert(row).select().single().throwOnError()
-    return toGroup(data, await addOptions(id, userId, options, now()))
+    return toGroup(data, await addOptions(id, userId, options))
   })
   return keepGroup(group)
 }
 
-/** Without `options`, they stay as they are. */
-export async function updateModifierGroup(
-  id: string,
-  { options, ...fields }: GroupTable['Update'] & { options?: readonly OptionInput[] },
-): Promise<ModifierGroup> {
-  const userId = await requireUserId()
-  const { data } = await supabase
-    .from('pos_modifier_groups')
-    .update({ ...fields, updated_at: now() })
-    .match({ id, user_id: userId })
-    .select('*, options:pos_modifier_options(*)')
-    .single()
-    .throwOnError()
-  const { options: present, ...row } = data
-  return keepGroup(toGroup(row, options ? await replaceGroupOptions(id, userId, options) : present))
+type GroupFields = GroupTable['Update'] & { options?: readonly OptionInput[] }
+
+export async function updateModifierGroup(id: string, { loaded, changed }: Edit<GroupFields>) {
+  await requireUserId()
+  const { options: before = [], min_selection: _, ...loadedFields } = loaded
+  const { options: after = [], ...fields } = changed
+  const { record, lists } = await changeRecord(
+    'pos_modifier_groups',
+    id,
+    { loaded: loadedFields, changed: fields },
+    {
+      pos_modifier_options: {
+        loaded: toOptions(before).map(({ sort_order: _order, ...option }) => option),
+        changed: toOptions(after),
+      },
+    },
+  )
+  return toGroup(record, lists.pos_modifier_options)
 }
 
 /** Its options and links stay stored; nobody is offered them. */
@@ -106,21 +95,18 @@ export async function deleteModifierGroup(id: string): Promise<true> {
   return true
 }
 
-/** In the given order. The new links are safe before an old one goes. */
-export async function setItemModifierGroups(itemId: string, groupIds: readonly string[]): Promise<true> {
-  const own = { item_id: itemId, user_id: await requireUserId() }
-  const created_at = now()
-  const rows = groupIds.map((group_id, sort_order) => ({ ...own, group_id, sort_order, created_at }))
-  const { data: links } =
-    rows.length > 0
-      ? await supabase.from('pos_item_modifier_groups').insert(rows).select().throwOnError()
-      : { data: [] }
-  await supabase
-    .from('pos_item_modifier_groups')
-    .delete()
-    .match(own)
-    .neq('created_at', created_at)
-    .throwOnError()
-  await cacheLinks(links, { where: 'item_id = ?', values: [itemId] })
+/** In the given order. Groups that were linked since `loadedIds` were read stay with the item. */
+export async function setItemModifierGroups(
+  itemId: string,
+  groupIds: readonly string[],
+  loadedIds: readonly string[] = [],
+): Promise<true> {
+  await requireUserId()
+  await changeRecord('pos_items', itemId, NO_EDIT, {
+    pos_item_modifier_groups: {
+      loaded: loadedIds.map((group_id) => ({ group_id })),
+      changed: groupIds.map((group_id, sort_order) => ({ group_id, sort_order })),
+    },
+  })
   return true
 }

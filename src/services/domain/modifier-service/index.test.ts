@@ -4,6 +4,7 @@ import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
+import { changesBetween } from '@/utils/changes'
 
 import {
   createModifierGroup,
@@ -39,6 +40,10 @@ const milk = { name: 'Milk', options: [{ name: 'Oat', price: 50 }, { name: 'Soy'
 const optionsOf = (groups: { options: { name: string }[] }[]) =>
   groups.map(({ options }) => options.map(({ name }) => name))
 
+/** As the form does it: `group` is what it was opened with. */
+const replaceOptions = (group: ModifierGroup, options: { name: string }[]) =>
+  updateModifierGroup(group.id, { loaded: { options: group.options }, changed: { options } })
+
 /** A device that has seen no more than its sale screen. */
 async function openOnNewDevice() {
   for (const table of ['pos_modifier_groups', 'pos_modifier_options', 'pos_item_modifier_groups']) {
@@ -69,7 +74,8 @@ test('a group is made with the options that have a name', async () => {
 })
 
 test('what the sale screen has seen online, it offers offline', async () => {
-  const { id: milkId } = await createModifierGroup(milk)
+  const milkGroup = await createModifierGroup(milk)
+  const { id: milkId } = milkGroup
   const { id: sizeId } = await createModifierGroup({ name: 'Size' })
   await setItemModifierGroups(chai, [sizeId, milkId])
   await setItemModifierGroups(ugali, [sizeId])
@@ -85,7 +91,7 @@ test('what the sale screen has seen online, it offers offline', async () => {
   await check()
   await goOnline()
 
-  await updateModifierGroup(milkId, { options: [{ name: 'Almond' }] })
+  await replaceOptions(milkGroup, [{ name: 'Almond' }])
   await deleteModifierGroup(sizeId)
   const checkAgain = async () => {
     expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Almond']])
@@ -122,16 +128,17 @@ test('offline, an item has the very options that it was last sold with', async (
 })
 
 test('options are replaced only when others are given', async () => {
-  const { id } = await createModifierGroup(milk)
-  expect(optionsOf([await updateModifierGroup(id, { name: 'Milks' })])).toEqual([['Oat', 'Soy']])
-  expect(optionsOf([await updateModifierGroup(id, { options: [] })])).toEqual([[]])
+  const group = await createModifierGroup(milk)
+  const renamed = await updateModifierGroup(group.id, changesBetween({ name: 'Milk' }, { name: 'Milks' }))
+  expect(optionsOf([renamed])).toEqual([['Oat', 'Soy']])
+  expect(optionsOf([await replaceOptions(group, [])])).toEqual([[]])
   expect(await getModifierGroups()).toMatchObject([{ name: 'Milks', options: [] }])
 })
 
 test('an item can lose all its groups', async () => {
   const { id } = await createModifierGroup(milk)
   await setItemModifierGroups(chai, [id])
-  await setItemModifierGroups(chai, [])
+  await setItemModifierGroups(chai, [], [id])
   expect(await getItemIdsWithModifiers()).toEqual([])
   goOffline()
   expect(await getItemIdsWithModifiers()).toEqual([])
@@ -145,33 +152,27 @@ describe('when a change fails half-way', () => {
   })
 
   test('a group keeps its options', async () => {
-    const { id } = await createModifierGroup(milk)
-    await failNext(userId, 'POST', 'pos_modifier_options')
-    await expect(updateModifierGroup(id, { options: [{ name: 'Almond' }] })).rejects.toBeDefined()
-    expect(optionsOf(await getModifierGroups())).toEqual([['Oat', 'Soy']])
-  })
-
-  test('an item is not offered a group twice', async () => {
-    const { id } = await createModifierGroup(milk)
-    await setItemModifierGroups(chai, [id])
-    await failNext(userId, 'DELETE', 'pos_item_modifier_groups')
-    await expect(setItemModifierGroups(chai, [id])).rejects.toBeDefined()
-    expect(await getModifierGroupsForItem(chai)).toHaveLength(1)
+    const group = await createModifierGroup(milk)
+    const taken = { ...(await createModifierGroup(milk)).options[0]!, name: 'Almond' }
+    await expect(replaceOptions(group, [taken])).rejects.toBeDefined()
+    const kept = (await getModifierGroups()).filter(({ id }) => id === group.id)
+    expect(optionsOf(kept)).toEqual([['Oat', 'Soy']])
   })
 
   test('an item keeps its groups', async () => {
     const { id } = await createModifierGroup(milk)
     await setItemModifierGroups(chai, [id])
-    await expect(setItemModifierGroups(chai, [randomUUID()])).rejects.toBeDefined()
+    await expect(setItemModifierGroups(chai, [randomUUID()], [id])).rejects.toBeDefined()
     expect(await getModifierGroupsForItem(chai)).toMatchObject([{ name: 'Milk' }])
   })
 })
 
 test('offline, nothing can be changed', async () => {
-  const { id } = await createModifierGroup(milk)
+  const group = await createModifierGroup(milk)
+  const { id } = group
   goOffline()
   await expect(createModifierGroup(milk)).rejects.toBeDefined()
-  await expect(updateModifierGroup(id, { options: [] })).rejects.toBeDefined()
+  await expect(replaceOptions(group, [])).rejects.toBeDefined()
   await expect(deleteModifierGroup(id)).rejects.toBeDefined()
   await expect(setItemModifierGroups(chai, [id])).rejects.toBeDefined()
   expect(optionsOf(await getModifierGroups())).toEqual([['Oat', 'Soy']])

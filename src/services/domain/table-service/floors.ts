@@ -1,10 +1,12 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { findLocationScope } from '@/services/domain/shared/copies'
 import { countCopies, toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Floor, FloorInput, FloorWithCount } from '@/types/table'
+import type { Edit } from '@/utils/changes'
 
 import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
 
@@ -40,13 +42,8 @@ export async function createFloor(input: FloorInput): Promise<Floor> {
   return keepWritten('floors', supabase.from('pos_floors').upsert(row).select().single())
 }
 
-export async function updateFloor(id: string, changes: Partial<Floor>): Promise<Floor> {
-  const own = { id, user_id: await requireUserId() }
-  return keepWritten(
-    'floors',
-    supabase.from('pos_floors').update(stamped(changes)).match(own).select().single(),
-  )
-}
+export const updateFloor = async (id: string, edit: Edit<Floor>): Promise<Floor> =>
+  (await changeRecord('pos_floors', id, edit)).record
 
 /** Its tables go first: were the second step to fail, they would stand on a floor that no list shows. */
 export async function deleteFloor(id: string): Promise<true> {

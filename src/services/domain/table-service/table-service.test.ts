@@ -3,6 +3,7 @@ import { setUpTicketShop } from '@test/ticket-shop'
 
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
+import { changesBetween } from '@/utils/changes'
 
 import { createFloor, deleteFloor, getFloors, getFloorsWithCounts, updateFloor } from './floors'
 import { createTable, deleteTable, getTables, getTablesWithStatus, updateTableStatus } from './tables'
@@ -20,7 +21,10 @@ test.each(['online', 'offline'])(
   '%s, lists hold the active rows of the location in order',
   async (network) => {
     const hall = await createFloor({ name: 'Hall' })
-    await updateFloor((await createFloor({ name: 'Roof' })).id, { name: 'Bar' })
+    await updateFloor(
+      (await createFloor({ name: 'Roof' })).id,
+      changesBetween({ name: 'Roof' }, { name: 'Bar' }),
+    )
     await createTable({ name: 'A', sort_order: 1 })
     await createTable({ name: 'C', floor_id: hall.id })
     await updateTableStatus((await createTable({ name: 'B', floor_id: hall.id })).id, 'reserved')

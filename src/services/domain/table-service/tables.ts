@@ -1,10 +1,12 @@
 import { requireUserId } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { fetchTicketsCacheFirst } from '@/services/domain/ticket-service/lists'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { ManualTableStatus, Table, TableInput, TableWithStatus } from '@/types/table'
 import type { TicketWithItems } from '@/types/ticket'
+import type { Edit } from '@/utils/changes'
 import { withTimeLimit } from '@/utils/time'
 
 import { changeCopies, findNewRowScope, keepWritten, listRecords, stamped } from './records'
@@ -68,15 +70,11 @@ export async function createTable(input: TableInput): Promise<Table> {
   return keepWritten('tables', supabase.from('pos_tables').upsert(row).select().single())
 }
 
-export async function updateTable(id: string, changes: Partial<Table>): Promise<Table> {
-  const own = { id, user_id: await requireUserId() }
-  return keepWritten(
-    'tables',
-    supabase.from('pos_tables').update(stamped(changes)).match(own).select().single(),
-  )
-}
+export const updateTable = async (id: string, edit: Edit<Table>): Promise<Table> =>
+  (await changeRecord('pos_tables', id, edit)).record as Table
 
-export const updateTableStatus = (id: string, status: ManualTableStatus) => updateTable(id, { status })
+export const updateTableStatus = (id: string, status: ManualTableStatus) =>
+  updateTable(id, { loaded: {}, changed: { status } })
 
 export async function deleteTable(id: string): Promise<true> {
   const own = { id, user_id: await requireUserId() }

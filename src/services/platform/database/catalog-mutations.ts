@@ -5,6 +5,7 @@ import type { SqliteConnection } from '../device/sqlite-driver'
 import { type CatalogTableName, catalogTables } from './catalog-tables'
 import { isJudgedByField, isLater, judgeEdit } from './edit-conflicts'
 import type { SyncQueueItem } from './engine'
+import { tellGivenUp } from './given-up-edits'
 import { listWaitingChanges } from './outbox'
 import type { Row } from './rows'
 
@@ -69,16 +70,12 @@ interface WaitingMovement {
 function standingPart(item: SyncQueueItem, row: Row | undefined): PendingCatalogMutation | null {
   const mutation = readMutation(item)
   if (!row || isDelete(mutation)) return mutation
-  if (!isJudgedByField(item.table_name)) {
+  if (!isJudgedByField(item)) {
     return isPendingCatalogMutationSuperseded(row.updated_at, mutation) ? null : mutation
   }
   const { data } = mutation
-  const { standing, isOvertaken } = judgeEdit(
-    item.table_name,
-    { data, base: parseJsonRecord(item.base) },
-    row,
-  )
-  if (isOvertaken && Object.keys(standing).length === 0) return null
+  const { standing, overtaken } = judgeEdit(item.table_name, { data, base: parseJsonRecord(item.base) }, row)
+  if (Object.keys(overtaken).length > 0 && Object.keys(standing).length === 0) return null
   const updated_at = isLater(data.updated_at, row.updated_at) ? data.updated_at : row.updated_at
   return { ...mutation, data: { ...standing, updated_at } }
 }
@@ -128,7 +125,12 @@ export async function settlePendingMutations(
         row && { ...row, updated_at: backendRows.get(record_id)!.updated_at },
       )
       if (standing) play(table_name, record_id, standing)
-      else superseded.push(step.id)
+      else {
+        superseded.push(step.id)
+        const item = row?.item_id ? rowSoFar('pos_items', String(row.item_id)) : null
+        const edit = { ...readMutation(step), base: parseJsonRecord(step.base), item }
+        tellGivenUp(edit, 'overtaken')
+      }
     }
   }
   await tx.run('DELETE FROM sync_queue WHERE id IN (SELECT value FROM json_each(?))', [

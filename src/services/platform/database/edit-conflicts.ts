@@ -1,6 +1,7 @@
+import type { SyncQueueItem } from './engine'
 import type { Row } from './rows'
 
-/** A change of an item or a variation that was made here and waits for the backend. */
+/** A change that was made here and waits for the backend. */
 export interface WaitingEdit {
   data: Row
   /** The row as this device held it before the edit, as far as that is known. */
@@ -32,7 +33,7 @@ export function judgeEdit(table: string, { data, base }: WaitingEdit, backend: R
   const isOlder = isLater(backend.updated_at, data.updated_at)
   const isVariation = table === 'pos_variations'
   const standing: Row = {}
-  let isOvertaken = false
+  const overtaken: Row = {}
   for (const [field, value] of Object.entries(data)) {
     if (bookkeepingFields.includes(field)) continue
     const isCount = isVariation && field === 'stock_quantity'
@@ -41,11 +42,20 @@ export function judgeEdit(table: string, { data, base }: WaitingEdit, backend: R
     // also when it confirms the stock.
     if (start && !isCount && isSameField(field, data, start)) continue
     const isChangedThere = start ? !isSameField(field, backend, start) : isCount || !isVariation
-    if (isOlder && isChangedThere) isOvertaken = true
-    else standing[field] = value
+    if (!isOlder || !isChangedThere) standing[field] = value
+    // The same value may be this very edit, whose answer was lost.
+    else if (!isSameField(field, data, backend)) overtaken[field] = value
   }
-  return { standing, isOvertaken }
+  return { standing, overtaken }
 }
 
-/** The tables whose edits are judged field by field: those with prices. */
-export const isJudgedByField = (table: string): boolean => table === 'pos_items' || table === 'pos_variations'
+/** An edit of another table that does not know what it started from was queued by an older version: it is sent as it is. */
+export const isJudgedByField = ({ table_name, base }: Pick<SyncQueueItem, 'table_name' | 'base'>): boolean =>
+  Boolean(base) || table_name === 'pos_items' || table_name === 'pos_variations'
+
+/** Whether the record that was edited here has been deleted since, be it by switching it off. */
+export const isDeletedThere = ({ data, base }: WaitingEdit, backend: Row | null): boolean =>
+  !backend ||
+  (backend.is_active === false &&
+    Boolean(base?.is_active) &&
+    isSameField('is_active', { ...base, ...data }, base!))

@@ -143,8 +143,9 @@ export async function updateRecord<Fields extends object>(
   const change = { ...changes, id, sync_status: 'pending' as const }
   try {
     await writeTransaction(async (tx) => {
+      const base = await tx.first<Row>(`SELECT * FROM ${table} WHERE id = ?`, [id])
       await updateRow(tx, table, id, change)
-      await enqueue(tx, [{ table_name: table, record_id: id, operation: 'update', data: change }])
+      await enqueue(tx, [{ table_name: table, record_id: id, operation: 'update', data: change, base }])
     })
     return change
   } catch (error) {

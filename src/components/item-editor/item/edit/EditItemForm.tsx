@@ -9,6 +9,7 @@ import { useAuth } from '@/hooks/useAuth'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import type { CatalogItem } from '@/types/catalog'
+import type { ModifierGroup } from '@/types/modifier'
 import { reasonOf } from '@/utils/errors'
 
 import { DetailsSection } from '../fields/DetailsSection'
@@ -32,6 +33,8 @@ interface EditItemFormProps extends PassedLists {
   onClose: () => void
 }
 
+const idsOf = (groups: readonly ModifierGroup[]) => groups.map(({ id }) => id)
+
 export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: EditItemFormProps) {
   const itemId = item.id
   const [initial] = useState(() => toItemForm(item, isRoute))
@@ -48,7 +51,9 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
   const linking = useSetItemModifierGroups()
   const hasModifiers = isRestaurant && !isRoute
   const storedGroups = useModifierGroupsForItem(itemId, hasModifiers).data
-  const hasOtherGroups = haveModifierGroupsChanged(storedGroups ?? [], values.groups)
+  // As they were when the user began to change them, whatever is read later.
+  const [loadedGroups, setLoadedGroups] = useState(storedGroups)
+  const hasOtherGroups = haveModifierGroupsChanged(loadedGroups ?? [], values.groups)
 
   async function handleSave(entered: ItemFormValues) {
     if (!may('update')) return false
@@ -69,7 +74,7 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
     }
     if (entered.groups && hasOtherGroups) {
       await linking
-        .mutateAsync({ itemId, groupIds: entered.groups.map(({ id }) => id) })
+        .mutateAsync({ itemId, groupIds: idsOf(entered.groups), loadedIds: idsOf(loadedGroups ?? []) })
         .catch((error) => console.error('Error saving item modifier groups:', error))
     }
     if (isRoute) showAlert('Success', 'Item updated successfully.')
@@ -95,7 +100,13 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
         </>
       )}
       {hasModifiers && (
-        <ModifiersSection groups={values.groups ?? storedGroups} onChange={(groups) => change({ groups })} />
+        <ModifiersSection
+          groups={values.groups ?? storedGroups}
+          onChange={(groups) => {
+            if (!values.groups) setLoadedGroups(storedGroups)
+            change({ groups })
+          }}
+        />
       )}
       <DeleteItemButton itemId={itemId} isRoute={isRoute} isSaving={isSubmitting} onDeleted={onSaved} />
     </ItemFormSheet>

@@ -1,0 +1,312 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
+import { type ReactElement, useState } from 'react'
+
+import { fill, press, renderScreen } from '@test/render-screen'
+import { type Shop, signInToShop } from '@test/shop'
+import {
+  createModifierGroup,
+  setItemModifierGroups,
+  updateModifierGroup,
+} from '@/services/domain/modifier-service/changes'
+import type { CustomerRow } from '@/services/domain/customer-service/records'
+import { createTax, updateTax } from '@/services/domain/tax-service'
+import type { Expense, Vendor } from '@/types/expense'
+import { changesBetween } from '@/utils/changes'
+import { pause } from '@/utils/time'
+
+import { CreateCustomerScreen } from './customers/CreateCustomerScreen'
+import { DepartmentsTab } from './departments/DepartmentsTab'
+import { DiscountScreen } from './discounts/DiscountScreen'
+import { EditExpenseModal } from './expenses/bill/BillForm'
+import { EditVendorModal } from './expenses/vendor/EditVendorModal'
+import { ModifiersManagement } from './modifiers/ModifiersManagement'
+import { ManageFloorsTables } from './tables/ManageFloorsTables'
+import { TaxesScreen } from './taxes/TaxesScreen'
+
+/** A form that one person has open while a colleague writes the same record elsewhere. */
+interface OpenForm {
+  table: string
+  /** As both of them found it. */
+  row: object
+  shown: ReactElement | ((row: never, onClose: () => void) => ReactElement)
+  /** What is pressed to open the form. */
+  open?: (string | RegExp)[]
+  field: string | RegExp
+  /** Typed into the field. */
+  typed: string
+  column: string
+  /** What the colleague makes of that same column. */
+  theirs: string | number
+  told: string
+  /** What the colleague changes besides. */
+  beside: object
+  save?: string
+  /** Deleted for good, not switched off. */
+  isRemoved?: true
+}
+
+const FORMS: Record<string, OpenForm> = {
+  tax: {
+    table: 'pos_taxes',
+    row: { name: 'Levy', rate: 5 },
+    shown: <TaxesScreen />,
+    open: ['Edit'],
+    ...{ field: 'Tax name', typed: 'Excise', column: 'name', theirs: 'Toll' },
+    told: 'Name was changed to Toll by somebody else meanwhile. It is now Excise.',
+    beside: { rate: 7.5, collection_method: 'inclusive' },
+  },
+  'modifier group': {
+    table: 'pos_modifier_groups',
+    row: { name: 'Milk', max_selection: 2 },
+    shown: <ModifiersManagement />,
+    open: ['Edit Milk'],
+    ...{ field: 'Group name', typed: 'Milks', column: 'name', theirs: 'Dairy' },
+    told: 'Name was changed to Dairy by somebody else meanwhile. It is now Milks.',
+    beside: { type: 'modifier', is_required: true, min_selection: 1 },
+    save: 'Save changes',
+  },
+  department: {
+    table: 'pos_departments',
+    row: { name: 'Bar', description: 'Drinks' },
+    shown: <DepartmentsTab />,
+    open: [/^Bar/, 'More', 'Edit department'],
+    ...{ field: 'Department Name', typed: 'Pub', column: 'name', theirs: 'Tavern' },
+    told: 'Name was changed to Tavern by somebody else meanwhile. It is now Pub.',
+    beside: { description: 'Beer and wine' },
+  },
+  discount: {
+    table: 'pos_discounts',
+    row: { name: 'Staff', type: 'percentage', amount: 10 },
+    shown: <DiscountScreen />,
+    open: [/^Staff/],
+    ...{ field: 'Value', typed: '12', column: 'amount', theirs: 20 },
+    told: 'Amount was changed to 20 by somebody else meanwhile. It is now 12.',
+    beside: { name: 'Team', apply_after_tax: true },
+  },
+  floor: {
+    table: 'pos_floors',
+    row: { name: 'Hall', description: 'Quiet' },
+    shown: <ManageFloorsTables />,
+    open: ['Edit Hall'],
+    ...{ field: /^Floor name/, typed: 'Main hall', column: 'name', theirs: 'Ground floor' },
+    told: 'Name was changed to Ground floor by somebody else meanwhile. It is now Main hall.',
+    beside: { description: 'Loud' },
+    save: 'Save changes',
+  },
+  table: {
+    table: 'pos_tables',
+    row: { name: 'T1', seats: 2 },
+    shown: <ManageFloorsTables />,
+    open: ['Edit T1'],
+    ...{ field: /^Table name/, typed: 'A1', column: 'name', theirs: 'B1' },
+    told: 'Name was changed to B1 by somebody else meanwhile. It is now A1.',
+    beside: { seats: 6, status: 'reserved' },
+    save: 'Save changes',
+  },
+  customer: {
+    table: 'customers',
+    row: { first_name: 'Neema', last_name: 'Joseph', phone_number: '+255754210336' },
+    shown: ({ id }: CustomerRow, onClose) => (
+      <CreateCustomerScreen customerIdOverride={id} onClose={onClose} />
+    ),
+    ...{ field: 'Last Name', typed: 'Mushi', column: 'last_name', theirs: 'Joel' },
+    told: 'Last name was changed to Joel by somebody else meanwhile. It is now Mushi.',
+    beside: { phone_number: '+255754000000', city: 'Moshi' },
+    save: 'Update customer',
+    isRemoved: true,
+  },
+  vendor: {
+    table: 'pos_vendors',
+    row: { name: 'Dairy', phone: '0754' },
+    shown: (vendor: Vendor, onClose) => <EditVendorModal vendor={vendor} onClose={onClose} />,
+    ...{ field: 'Vendor name', typed: 'Dairy Ltd', column: 'name', theirs: 'Milk' },
+    told: 'Name was changed to Milk by somebody else meanwhile. It is now Dairy Ltd.',
+    beside: { phone: '0755', email: 'milk@example.com' },
+    save: 'Save vendor',
+    isRemoved: true,
+  },
+  bill: {
+    table: 'pos_expenses',
+    row: { amount: 100, category: 'inventory', expense_type: 'one_time', due_date: '2026-01-05' },
+    shown: (expense: Expense, onClose) => <EditExpenseModal expense={expense} onClose={onClose} />,
+    ...{ field: /^Message/, typed: 'Soon', column: 'message', theirs: 'Later' },
+    told: 'Message was changed to Later by somebody else meanwhile. It is now Soon.',
+    beside: { amount: 250.5, due_date: '2026-02-05' },
+    save: 'Save bill',
+    isRemoved: true,
+  },
+}
+
+/** A form that its route or list would open and close. */
+function Opened({ draw }: { draw: (onClose: () => void) => ReactElement }) {
+  const [isOpen, setOpen] = useState(true)
+  return isOpen ? draw(() => setOpen(false)) : null
+}
+
+/** What the record cannot be without. */
+async function addBeneath(shop: Shop, table: string): Promise<object> {
+  if (table !== 'pos_expenses') return {}
+  return { vendor_id: await shop.add('pos_vendors', { name: 'Dairy', location_id: shop.locationId }) }
+}
+
+async function openForm({ table, row, shown, open = [], field, typed, save = 'Save', isRemoved }: OpenForm) {
+  const shop = await signInToShop()
+  const beneath = await addBeneath(shop, table)
+  const id = await shop.add(table, { ...row, ...beneath, location_id: shop.locationId })
+  if (table === 'pos_modifier_groups') await shop.add('pos_modifier_options', { group_id: id, name: 'Oat' })
+  await shop.loadCatalog()
+  const read = async () => (await shop.read(table, { id }))![0]
+  const stored = (await read()) as never
+  await renderScreen(
+    typeof shown === 'function' ? <Opened draw={(onClose) => shown(stored, onClose)} /> : shown,
+  )
+  for (const button of open) await press(button)
+  await screen.findByLabelText(field)
+  const changeElsewhere = (fields: object) =>
+    shop.client.from(table).update(fields).eq('id', id).throwOnError()
+  return {
+    read,
+    changeElsewhere,
+    deleteElsewhere: () =>
+      isRemoved
+        ? shop.client.from(table).delete().eq('id', id).throwOnError()
+        : changeElsewhere({ is_active: false }),
+    async save() {
+      await fill(field, typed)
+      await press(save)
+    },
+  }
+}
+
+const isClosed = ({ field }: OpenForm) =>
+  waitFor(() => expect(screen.queryAllByLabelText(field)).toHaveLength(0))
+
+describe.each(Object.entries(FORMS))('an open %s', (_, form) => {
+  const mine = { [form.column]: typeof form.theirs === 'number' ? Number(form.typed) : form.typed }
+
+  test('keeps what a colleague has changed in other fields', async () => {
+    const record = await openForm(form)
+    await record.changeElsewhere(form.beside)
+    await record.save()
+    await isClosed(form)
+    expect(await record.read()).toMatchObject({ ...form.beside, ...mine })
+  })
+
+  test('tells which value of a colleague it has replaced', async () => {
+    const record = await openForm(form)
+    await record.changeElsewhere({ [form.column]: form.theirs })
+    await record.save()
+    await screen.findByText(form.told)
+    await isClosed(form)
+    expect(await record.read()).toMatchObject(mine)
+  })
+
+  test('says that its record was deleted, and does not bring it back', async () => {
+    const record = await openForm(form)
+    await record.deleteElsewhere()
+    await record.save()
+    await screen.findAllByText(/deleted meanwhile/)
+    expect(screen.getByLabelText(form.field).props.value).toBe(form.typed)
+    const left = await record.read()
+    if (form.isRemoved) expect(left).toBeUndefined()
+    else expect(left).toMatchObject({ ...form.row, is_active: false })
+  })
+})
+
+interface SharedList {
+  table: string
+  column: string
+  /** Makes a record whose list has the first of these entries. `save` is of a form that was opened then. */
+  prepare: (shop: Shop) => Promise<{ entries: string[]; save: (now: string[]) => Promise<unknown> }>
+}
+
+const addThree = (shop: Shop, table: string) =>
+  Promise.all(['One', 'Two', 'Three'].map((name) => shop.add(table, { name, location_id: shop.locationId })))
+
+const LISTS: Record<string, SharedList> = {
+  'the items of a tax': {
+    table: 'pos_tax_items',
+    column: 'item_id',
+    async prepare(shop) {
+      const entries = await addThree(shop, 'pos_items')
+      const itemIds = entries.slice(0, 1)
+      const levy = { name: 'Levy', rate: 5, applyToAll: false, collectionMethod: 'additive' } as const
+      const { id } = await createTax({ ...levy, itemIds })
+      return { entries, save: (now) => updateTax(id, changesBetween({ itemIds }, { itemIds: now })) }
+    },
+  },
+  'the options of a modifier group': {
+    table: 'pos_modifier_options',
+    column: 'name',
+    async prepare() {
+      const { id, options } = await createModifierGroup({ name: 'Milk', options: [{ name: 'Oat' }] })
+      const toOption = (name: string) => options.find((option) => option.name === name) ?? { name }
+      const save = (now: string[]) =>
+        updateModifierGroup(id, { loaded: { options }, changed: { options: now.map(toOption) } })
+      return { entries: ['Oat', 'Soy', 'Rice'], save }
+    },
+  },
+  "an item's modifier groups": {
+    table: 'pos_item_modifier_groups',
+    column: 'group_id',
+    async prepare(shop) {
+      const itemId = await shop.add('pos_items', { name: 'Tea' })
+      const entries = await addThree(shop, 'pos_modifier_groups')
+      const loadedIds = entries.slice(0, 1)
+      await setItemModifierGroups(itemId, loadedIds)
+      return { entries, save: (now) => setItemModifierGroups(itemId, now, loadedIds) }
+    },
+  },
+}
+
+/** Requests of two registers then meet on their way, whichever was sent first. */
+function slowLine() {
+  const realFetch = globalThis.fetch
+  const spy = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await pause(100)
+    return realFetch(...request)
+  })
+  return () => spy.mockRestore()
+}
+
+test.each(Object.entries(LISTS))('%s: what one adds and another replaces, both stand', async (_, list) => {
+  const shop = await signInToShop()
+  const { entries, save } = await list.prepare(shop)
+  const [first, second, third] = entries as [string, string, string]
+  const endSlowLine = slowLine()
+  const saving = save([first, second])
+  await pause(50)
+  await Promise.all([saving, save([third])])
+  endSlowLine()
+  const stored = (await shop.read(list.table))!.map((row) => row[list.column])
+  expect(stored.sort()).toEqual([second, third].sort())
+})
+
+test('two people who each leave one item in a tax do not end with a tax on nothing', async () => {
+  const shop = await signInToShop()
+  const itemIds = (await addThree(shop, 'pos_items')).slice(0, 2)
+  const levy = { name: 'Levy', rate: 5, applyToAll: false, collectionMethod: 'additive' } as const
+  const { id } = await createTax({ ...levy, itemIds })
+  const leave = (left: string[]) => updateTax(id, changesBetween({ itemIds }, { itemIds: left }))
+  await leave(itemIds.slice(0, 1))
+  await expect(leave(itemIds.slice(1))).rejects.toMatchObject({ code: 'PT409' })
+  expect(await shop.read('pos_tax_items')).toMatchObject([{ item_id: itemIds[0] }])
+})
+
+test('two prices of one option: the later one stands, and its author hears of the other', async () => {
+  const shop = await signInToShop()
+  const group = await createModifierGroup({
+    name: 'Milk',
+    options: [{ name: 'Oat', price: 400 }, { name: 'Soy' }],
+  })
+  await renderScreen(<ModifiersManagement />)
+  await press('Edit Milk')
+  const [price] = await screen.findAllByLabelText('Option price')
+  await shop.client.from('pos_modifier_options').update({ price: 500 }).eq('name', 'Oat').throwOnError()
+  await shop.client.from('pos_modifier_options').delete().eq('name', 'Soy').throwOnError()
+  await act(async () => fireEvent.changeText(price!, '450'))
+  await press('Save changes')
+  await screen.findByText(/Oat: Price was changed to 500 by somebody else meanwhile. It is now 450./)
+  await screen.findByText(/Soy was removed by somebody else meanwhile./)
+  expect(await shop.read('pos_modifier_options')).toMatchObject([{ id: group.options[0]!.id, price: 450 }])
+})

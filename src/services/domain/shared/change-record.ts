@@ -1,0 +1,113 @@
+import { checkIfTableExists } from '@/services/platform/database/engine'
+import { columnsOf, deleteRow, type Row, updateRow } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { appEvents } from '@/services/platform/events'
+import { supabase } from '@/services/platform/supabase'
+import type { Database, Json } from '@/types/database'
+import { type Edit, listChangesBetween } from '@/utils/changes'
+import { isGone } from '@/utils/errors'
+import { labelOfField, wordsOfValue } from '@/utils/field-words'
+
+import { replaceCopies } from './scope'
+
+type Tables = Database['public']['Tables']
+
+/** The column that names the record, and the one by which an entry is known. */
+const lists = {
+  pos_tax_items: { of: 'tax_id', id: 'item_id' },
+  pos_modifier_options: { of: 'group_id', id: 'id' },
+  pos_item_modifier_groups: { of: 'item_id', id: 'group_id' },
+  pos_variation_recipes: { of: 'variation_id', id: 'recipe_id' },
+} as const
+
+type ListTable = keyof typeof lists
+
+/**
+ * The whole list as it was loaded and as it was changed; undefined where it was not. A field that the loaded entries
+ * lack, such as their order, is written for all.
+ */
+type ListEdit<List extends ListTable> = {
+  [Side in 'loaded' | 'changed']?: readonly Partial<Tables[List]['Row']>[]
+}
+
+interface Outcome<Table extends keyof Tables, List extends ListTable> {
+  record: Tables[Table]['Row']
+  /** Those that were named, as they are now. */
+  lists: { [Name in List]: Tables[Name]['Row'][] }
+}
+
+interface Answer {
+  replaced: { of?: string | null; field: string; was: unknown; now: unknown }[]
+  /** The ids of changed entries that somebody else has removed. */
+  missing: string[]
+}
+
+// What somebody else had done to the same fields
+
+function describeReplaced({ of, field, was, now }: Answer['replaced'][number]): string {
+  const name = of ? `${of}: ${labelOfField(field)}` : labelOfField(field)
+  const [before, after] = [wordsOfValue(field, was), wordsOfValue(field, now)]
+  return before && after
+    ? `${name} was changed to ${before} by somebody else meanwhile. It is now ${after}.`
+    : `${name} was changed by somebody else meanwhile. It is now as you have saved it.`
+}
+
+// The change
+
+/** The backend has said yes, or that the record is gone: a copy that cannot follow fails nothing. */
+async function changeCopy(table: string, id: string, toChanges: (columns: Set<string>) => Row | null) {
+  if (!(await checkIfTableExists(table))) return
+  await writeTransaction(async (tx) => {
+    const changes = toChanges(await columnsOf(tx, table))
+    await (changes ? updateRow(tx, table, id, changes) : deleteRow(tx, table, id))
+  }).catch((error) => console.warn(`The copy of ${table} ${id} stays as it was:`, error))
+}
+
+/** Offline, it would still be offered. */
+const forgetCopy = (table: string, id: string) =>
+  changeCopy(table, id, (columns) => (columns.has('is_active') ? { is_active: 0 } : null))
+
+/**
+ * Writes what an edit has changed of a record and of its lists, all or nothing, and nothing else: two people's edits of
+ * one record both stand. Where both have changed the same field, this one stands, and the staff is told what it has
+ * replaced. A deleted record refuses it: `isGone` knows the error. The copies on this device follow. Needs the backend.
+ */
+export async function changeRecord<Table extends keyof Tables, List extends ListTable = never>(
+  table: Table,
+  id: string,
+  { changed, loaded }: Edit<Tables[Table]['Update']>,
+  listEdits = {} as { [Name in List]: ListEdit<Name> },
+): Promise<Outcome<Table, List>> {
+  const edits = Object.entries(listEdits) as [ListTable, { [Side in 'loaded' | 'changed']?: object[] }][]
+  const changes = edits.map(([list, edit]) => {
+    const idOf = (entry: object) => String((entry as Row)[lists[list].id])
+    return [list, listChangesBetween(edit.loaded ?? [], edit.changed ?? [], idOf)]
+  })
+  const { data, error } = await supabase.rpc('change_record', {
+    p_table: table,
+    p_id: id,
+    p_changed: changed as Json,
+    p_loaded: loaded as Json,
+    p_lists: Object.fromEntries(changes) as Json,
+  })
+  if (isGone(error)) await forgetCopy(table, id)
+  if (error) throw error
+
+  const answer = data as unknown as Outcome<Table, List> & Answer
+  // No more than that: a copy also knows of stock and places what the backend's row does not.
+  const written = Object.keys(changed).map((field) => [field, (answer.record as Row)[field]])
+  await changeCopy(table, id, () => Object.fromEntries(written))
+  for (const [list] of edits) {
+    const entries = answer.lists[list as List] as { id: string }[]
+    const ofRecord = { where: `${lists[list].of} = ?`, values: [id] }
+    if (await checkIfTableExists(list)) await replaceCopies(list, entries, ofRecord, 'synced')
+  }
+
+  const missing = edits
+    .flatMap(([, edit]) => (edit.loaded ?? []) as Row[])
+    .filter((entry) => entry.name && answer.missing.includes(String(entry.id)))
+    .map(({ name }) => `${String(name)} was removed by somebody else meanwhile.`)
+  const notices = [...answer.replaced.map(describeReplaced), ...missing]
+  if (notices.length > 0) appEvents.emit('STAFF_NOTICE', notices.join('\n'))
+  return answer
+}
