@@ -1,4 +1,5 @@
 import { numberFormat } from './number-format'
+import { withoutNoise } from './numbers'
 
 export const DEFAULT_CURRENCY_CODE = 'USD'
 export const DEFAULT_CURRENCY_SYMBOL = '$'
@@ -22,6 +23,17 @@ export const toCents = (amount: number): number => Math.round(amount * 100)
 
 /** Halves go up. */
 export const roundToCents = (amount: number): number => toCents(amount) / 100
+
+/** Amounts in whole cents that come to the total: what rounding leaves goes to those that it has cost most. */
+export function shareOutCents(amounts: readonly number[], total: number): number[] {
+  const exact = amounts.map((amount) => withoutNoise(amount * 100))
+  const cents = exact.map(Math.floor)
+  const left = toCents(total) - cents.reduce((sum, part) => sum + part, 0)
+  const byLoss = exact.map((_, index) => index).sort((a, b) => (exact[b]! % 1) - (exact[a]! % 1))
+  if (left < 0) byLoss.reverse()
+  for (const index of byLoss.slice(0, Math.abs(left))) cents[index]! += Math.sign(left)
+  return cents.map((part) => part / 100)
+}
 
 function formatNumber(
   amount: number,

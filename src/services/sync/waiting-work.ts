@@ -9,6 +9,7 @@ import { listWaitingChanges } from '@/services/platform/database/outbox'
 async function hasWaitingTicketsOrLinks(): Promise<boolean> {
   const found = await executeSelectQuery(
     `SELECT 1 FROM pending_ticket_completions
+     UNION ALL SELECT 1 FROM pending_ticket_structure_ops WHERE sync_status = 'pending'
      UNION ALL SELECT 1 FROM saved_orders WHERE sync_status = 'pending'
      UNION ALL SELECT 1 FROM ticket_action_events WHERE sync_status = 'pending'
      UNION ALL SELECT 1 FROM payments WHERE missing_links > 0

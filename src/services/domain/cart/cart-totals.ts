@@ -1,6 +1,8 @@
 import { calculateDiscountAmount } from '@/services/domain/discount-service/rules'
 import type { CartDiscount, CartLine, CartLineTax } from '@/types/cart'
 import type { Tax, TaxItem } from '@/types/tax'
+import { roundToCents } from '@/utils/money'
+import { withoutNoise } from '@/utils/numbers'
 
 /** The taxes in force, and which items those for chosen items are charged on. */
 export interface TaxRules {
@@ -62,7 +64,10 @@ export function discountAmountOf(lines: CartLine[], discount: CartDiscount | nul
   return Math.min(calculateDiscountAmount(subtotal, discount), subtotal)
 }
 
-/** The cart discount is spread over the lines, so that it lowers their taxes. Nothing is rounded. */
+/**
+ * The cart discount is spread over the lines, so that it lowers their taxes. The total alone is rounded, once: what the
+ * button shows is what is paid and booked.
+ */
 export function totalsOf(lines: CartLine[], discountAmount: number, rules: TaxRules) {
   const subtotal = subtotalOf(lines)
   const discounted = Math.max(0, subtotal - discountAmount)
@@ -74,5 +79,5 @@ export function totalsOf(lines: CartLine[], discountAmount: number, rules: TaxRu
     taxTotal += taxAmount
     for (const { method, amount } of taxDetails) if (method === 'additive') total += amount
   }
-  return { items, taxTotal, total }
+  return { items, taxTotal, total: roundToCents(withoutNoise(total)) }
 }

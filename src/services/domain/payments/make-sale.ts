@@ -5,6 +5,7 @@ import { appEvents } from '@/services/platform/events'
 import { getNetworkStatus } from '@/services/platform/network-probe'
 import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
+import { roundToCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { paidLinesOf } from '../cart/ticket-lines'
@@ -14,9 +15,10 @@ import { renumberTicketPayment } from '../ticket-service/completion'
 import { requestTicketSync } from '../ticket-service/copies'
 import { type PaymentAttributionOverride, resolvePaymentTeamContext } from './attribution'
 import { storeOfflinePayment } from './offline-payment-store'
-import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
+import { type NormalizedSaleLine, normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
 import { sendEarlierSales, sendSale } from './send-sale'
+import { settleLines } from './settled-lines'
 import { flushInventoryMovementsBestEffort } from './stock'
 
 /** Whose sale it is, and where it is made. */
@@ -92,7 +94,7 @@ const DELETED_ID = '00000000-0000-0000-0000-000000000000'
  * A ticket's line loses its ids when its item is deleted. It is paid all the same, and the reports add up a sale's
  * lines; only for a sale without any do they take its amount.
  */
-function soldItemsOf({ cartItems = [], payment }: Sale): SaleLine[] {
+function soldItemsOf({ cartItems = [], payment }: Sale): (SaleLine & NormalizedSaleLine)[] {
   const lines = normalizeCartItemsForPayment(cartItems)
   if (lines.length > 0 && !lines.some((line) => line.item_id && line.variation_id)) {
     const method = payment.payment_method
@@ -121,7 +123,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     ...sale.payment,
     amount: sale.amount,
     customer_id: sale.customerId || null,
-    discount_amount: sale.discountAmount ?? 0,
+    discount_amount: roundToCents(sale.discountAmount ?? 0),
     discount_id: sale.discountId ?? null,
     client_txn_id: clientTxnId,
     user_id: userId,
@@ -129,7 +131,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     shift_log_id: shiftLogId,
     location_id: origin.locationId,
   }
-  const items = soldItemsOf(sale)
+  const items = settleLines(soldItemsOf(sale), sale)
   const ticketId = ticketIdOf(sale)
   const ticket = ticketId
     ? {

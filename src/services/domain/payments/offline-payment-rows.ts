@@ -3,6 +3,7 @@ import { randomUUID } from '@/services/platform/device/random'
 
 import type { NormalizedSaleLine, SaleLine } from './payment-lines'
 import { generateClientTxnId } from './payment-record'
+import { roundToCents } from '@/utils/money'
 
 /** The columns of a sale, as its recorder fills them. */
 export interface OfflinePayment extends Row {
@@ -33,8 +34,8 @@ const toJsonText = (value: unknown) => (value == null ? null : JSON.stringify(va
 function discountOf(line: Row & NormalizedSaleLine): number {
   const { discountAmount } = Object(line.itemDiscount) as Row
   const gross = Number(line.customPrice ?? line.price ?? line.price_per_unit) * line.quantity
-  return (
-    Number(discountAmount) || Number(line.manualDiscountAmount) || Math.max(0, gross - line.total_price) || 0
+  return roundToCents(
+    Number(discountAmount) || Number(line.manualDiscountAmount) || Math.max(0, gross - line.total_price) || 0,
   )
 }
 
