@@ -1,16 +1,14 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, readdir, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
 import { PGlite, type Transaction } from '@electric-sql/pglite'
 
+import { migrate, readMigrations, type Migration } from './migrations'
 import type { Claims } from './tokens'
 
-const ROOT = path.join(__dirname, '..')
-const MIGRATIONS = path.join(ROOT, 'supabase/migrations')
-const PLATFORM = path.join(__dirname, 'sql')
-const CACHE = path.join(ROOT, 'node_modules/.cache/local-backend')
+const CACHE = path.join(__dirname, '../node_modules/.cache/local-backend')
 
 export interface BackendDatabase {
   /** One request: one transaction, as the role and with the claims of its sender, so row rules hold. */
@@ -22,45 +20,11 @@ export interface BackendDatabase {
   close(): Promise<void>
 }
 
-interface SqlFile {
-  name: string
-  sql: string
-}
-
-async function readSqlFiles(folder: string): Promise<SqlFile[]> {
-  const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()
-  return Promise.all(
-    names.map(async (name) => ({ name, sql: await readFile(path.join(folder, name), 'utf8') })),
-  )
-}
-
-async function migrate(pg: PGlite, migrations: SqlFile[]) {
-  await pg.exec(`
-    create schema if not exists supabase_migrations;
-    create table if not exists supabase_migrations.schema_migrations (version text primary key);
-  `)
-  const { rows } = await pg.query<{ version: string }>(
-    'select version from supabase_migrations.schema_migrations',
-  )
-  const applied = new Set(rows.map((row) => row.version))
-  for (const { name, sql } of migrations) {
-    if (applied.has(name)) continue
-    try {
-      await pg.transaction(async (tx) => {
-        await tx.exec(sql)
-        await tx.query('insert into supabase_migrations.schema_migrations (version) values ($1)', [name])
-      })
-    } catch (error) {
-      throw new Error(`Migration ${name} failed: ${(error as Error).message}`, { cause: error })
-    }
-  }
-}
-
 /**
  * A database with the platform's schemas and all migrations. Making one takes several seconds, so it is kept
  * as a snapshot until one of its files changes.
  */
-async function loadSnapshot(migrations: SqlFile[]): Promise<Blob> {
+async function loadSnapshot(migrations: Migration[]): Promise<Blob> {
   const hash = createHash('sha256')
   for (const { name, sql } of migrations) hash.update(`${name}\n${sql}\n`)
   const file = path.join(CACHE, `${hash.digest('hex').slice(0, 16)}.tar`)
@@ -80,8 +44,7 @@ async function loadSnapshot(migrations: SqlFile[]): Promise<Blob> {
 
 /** Without a folder everything stays in memory and is gone when the process ends. */
 export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
-  // The platform's own schemas come first; like migrations they are applied once, by name.
-  const migrations = (await Promise.all([PLATFORM, MIGRATIONS].map(readSqlFiles))).flat()
+  const migrations = await readMigrations()
   const isNew = !dataDir || !existsSync(path.join(dataDir, 'PG_VERSION'))
   if (dataDir) await mkdir(dataDir, { recursive: true })
   const pg = await PGlite.create({

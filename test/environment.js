@@ -9,5 +9,7 @@ module.exports = class BackendEnvironment extends TestEnvironment {
     await super.setup()
     process.env.TEST_BACKEND ??= await startBackend()
     this.global.process.env.TEST_BACKEND = process.env.TEST_BACKEND
+    // Made out here, because it needs dynamic imports, which tests do not have.
+    this.global.createPGlite = async () => (await import('@electric-sql/pglite')).PGlite.create()
   }
 }

@@ -2011,18 +2011,21 @@ export type Database = {
           recipe_id: string
           storage_item_id: string | null
           quantity_required: number
+          user_id: string
         }
         Insert: {
           id?: string
           recipe_id: string
           storage_item_id?: string | null
           quantity_required?: number
+          user_id?: string
         }
         Update: {
           id?: string
           recipe_id?: string
           storage_item_id?: string | null
           quantity_required?: number
+          user_id?: string
         }
         Relationships: [
           {"foreignKeyName":"pos_recipe_components_recipe_id_fkey","referencedRelation":"pos_recipes","columns":["recipe_id"],"referencedColumns":["id"],"isOneToOne":false},
@@ -2693,6 +2696,7 @@ export type Database = {
           location_id: string | null
           created_at: string
           updated_at: string
+          user_id: string
         }
         Insert: {
           id?: string
@@ -2710,6 +2714,7 @@ export type Database = {
           location_id?: string | null
           created_at?: string
           updated_at?: string
+          user_id?: string
         }
         Update: {
           id?: string
@@ -2727,6 +2732,7 @@ export type Database = {
           location_id?: string | null
           created_at?: string
           updated_at?: string
+          user_id?: string
         }
         Relationships: [
           {"foreignKeyName":"saved_order_items_item_id_fkey","referencedRelation":"pos_items","columns":["item_id"],"referencedColumns":["id"],"isOneToOne":false},

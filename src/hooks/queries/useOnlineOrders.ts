@@ -65,7 +65,7 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
     if (!ownerId) return
     return followChanges({
       name: `pos-online-orders-${ownerId}-${locationId ?? 'all'}`,
-      tables: [{ table: 'menu_order_inquiries' }],
+      tables: [{ table: 'menu_order_inquiries', filter: `business_owner_id=eq.${ownerId}` }],
       onBurst: () => queryClient.invalidateQueries({ queryKey: keys.list(locationId) }),
     })
   }, [ownerId, locationId])

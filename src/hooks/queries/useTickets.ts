@@ -79,7 +79,10 @@ export function useTicketsByStatus(
   const { ownerId, memberId, locationId, online } = scope
   const { dateFrom = null, dateTo = null } = range ?? {}
 
-  useEffect(() => (ownerId ? followTickets(status, locationId) : undefined), [ownerId, status, locationId])
+  useEffect(
+    () => (ownerId ? followTickets(ownerId, status, locationId) : undefined),
+    [ownerId, status, locationId],
+  )
 
   // The list patches read the two bounds at these positions.
   const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, memberId, online]

@@ -46,12 +46,13 @@ function useTransactionFeed(isWanted: boolean, locationId: string | null) {
   const userId = useAuth().user?.id
   useEffect(() => {
     if (!isWanted || !userId) return
+    const filter = `user_id=eq.${userId}`
     return followChanges({
       name: `pos-transactions-${userId}-${locationId ?? 'all'}`,
       tables: [
-        { table: 'payments', filter: `user_id=eq.${userId}` },
-        { table: 'payment_items' },
-        { table: 'payment_parts' },
+        { table: 'payments', filter },
+        { table: 'payment_items', filter },
+        { table: 'payment_parts', filter },
       ],
       onBurst: rereadAll,
     })

@@ -57,7 +57,7 @@ export function followAdminBroadcasts(userId: string): () => void {
 
   return followChanges({
     name: `app-broadcast-notifications-${userId}`,
-    tables: [{ table: 'app_broadcast_notifications', event: 'INSERT' }],
+    tables: [{ table: 'app_broadcast_notifications', filter: null, event: 'INSERT' }],
     collectMs: 0,
     onBurst: ({ changes }) => changes.forEach((change) => announce(change.new)),
   })

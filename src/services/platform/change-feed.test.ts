@@ -10,7 +10,10 @@ const notify = (...keys: string[]) =>
     .throwOnError()
 
 /** Follows the notifications, from the moment that the feed is live. `hear` gives the keys of the next burst. */
-async function follow({ filter, answer }: { filter?: string; answer?: (burst: Burst) => unknown } = {}) {
+async function follow({
+  filter = null,
+  answer,
+}: { filter?: string | null; answer?: (burst: Burst) => unknown } = {}) {
   let tell = (_burst: Burst) => {}
   const next = () => new Promise<Burst>((resolve) => (tell = resolve))
   const live = next()

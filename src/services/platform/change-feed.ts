@@ -9,8 +9,11 @@ export type RowChange = RealtimePostgresChangesPayload<Record<string, unknown>>
 
 interface FollowedTable {
   table: keyof Database['public']['Tables']
-  /** The backend takes one condition: "location_id=eq.…". */
-  filter?: string
+  /**
+   * The backend takes one condition: "location_id=eq.…". Without one it checks each change for every listener of every
+   * shop, and tells them all of deleted rows: null is for what is meant for everybody.
+   */
+  filter: string | null
   event?: 'INSERT' | 'UPDATE' | 'DELETE'
 }
 
@@ -64,10 +67,9 @@ export function followChanges({ name, tables, onBurst, collectMs = 250, onStatus
   }
 
   const channel = supabase.channel(createSafeRealtimeChannelName(name))
-  for (const { event = '*', ...table } of tables) {
-    channel.on('postgres_changes', { event: event as '*', schema: 'public', ...table }, (change) =>
-      collect(change),
-    )
+  for (const { event = '*', table, filter } of tables) {
+    const feed = { event: event as '*', schema: 'public', table, ...(filter && { filter }) }
+    channel.on('postgres_changes', feed, (change) => collect(change))
   }
   // Joining the channel is not enough: the backend begins to follow the tables a moment later.
   channel.on('system', {}, ({ extension, status }) => {

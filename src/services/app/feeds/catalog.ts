@@ -65,10 +65,14 @@ export function subscribeToCatalogChanges({
   refresh = refreshAndPublishCatalogSnapshot,
 }: CatalogFeed): () => void {
   const watch = watchCatalog(userId, locationId, refresh)
-  const filter = `location_id=eq.${locationId}`
+  const here = `location_id=eq.${locationId}`
   const stopFollowing = followChanges({
     name: `catalog-${locationId}`,
-    tables: [...LOCATION_TABLES.map((table) => ({ table, filter })), { table: 'pos_variations' }],
+    tables: [
+      ...LOCATION_TABLES.map((table) => ({ table, filter: here })),
+      // Not every variation has a location of its own.
+      { table: 'pos_variations', filter: `user_id=eq.${userId}` },
+    ],
     async onBurst({ changes, mayHaveMissed }) {
       if (mayHaveMissed) watch.setLive(true)
       if (mayHaveMissed || !(await takeStockChanges(changes, userId, locationId))) watch.requestRefresh()

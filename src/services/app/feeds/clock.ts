@@ -10,7 +10,7 @@ const COLLECT_MS = 150
 export const subscribeToClockChanges = (userId: string, onChanged: () => void): (() => void) =>
   followChanges({
     name: `clock-sync-${userId}`,
-    tables: TABLES.map((table) => ({ table })),
+    tables: TABLES.map((table) => ({ table, filter: `business_owner_id=eq.${userId}` })),
     collectMs: COLLECT_MS,
     onBurst: () => void onChanged(),
   })

@@ -27,19 +27,22 @@ export async function invalidateRealtimeTicketQueries(locationId?: string | null
 let timer: ReturnType<typeof setTimeout> | undefined
 let followers = 0
 
-/** Keeps the ticket queries up with the other registers of the location. Gives the function that ends this. */
-export function followTickets(status: TicketStatus, locationId?: string): () => void {
+/**
+ * Keeps the ticket queries up with the other registers of the location, or else of the owner. Gives the function that
+ * ends this.
+ */
+export function followTickets(ownerId: string, status: TicketStatus, locationId?: string): () => void {
   function scheduleRefresh() {
     clearTimeout(timer)
     timer = setTimeout(() => void invalidateRealtimeTicketQueries(locationId), QUIET_MS)
   }
 
-  const here = locationId ? { filter: `location_id=eq.${locationId}` } : {}
+  const filter = locationId ? `location_id=eq.${locationId}` : `user_id=eq.${ownerId}`
   const stopChanges = followChanges({
     name: `pos-tickets-${locationId ?? 'all'}-${status}`,
     tables: [
-      { table: 'saved_orders', ...here },
-      { table: 'saved_order_items', ...here },
+      { table: 'saved_orders', filter },
+      { table: 'saved_order_items', filter },
     ],
     collectMs: 0,
     onBurst: scheduleRefresh,

@@ -42,7 +42,7 @@ export function followRecipes(userId: string, onChange: () => unknown): () => vo
     name: `recipe-management-live-${userId}`,
     tables: [
       { table: 'pos_recipes', filter },
-      { table: 'pos_recipe_components' },
+      { table: 'pos_recipe_components', filter },
       { table: 'pos_storage_items', filter },
     ],
     collectMs: 120,

@@ -1,0 +1,60 @@
+import type { PGlite } from '@electric-sql/pglite'
+
+import { createDatabase } from '../../test/database'
+
+const OWNER = '00000000-0000-4000-8000-000000000001'
+const REGULAR = '00000000-0000-4000-8000-000000000002'
+const SALES = 5000
+
+let pg: PGlite
+
+/** Sales of a soda each to the same customer, one a minute. */
+const sell = (count: number, until: string) => `
+  with sale as (
+    insert into payments (reference, api_source, payment_status, amount, customer_id, created_at)
+    select gen_random_uuid(), 'TERMINAL', 'completed', 100, '${REGULAR}', ${until} - minute * interval '1 minute'
+    from generate_series(1, ${count}) minute returning id
+  )
+  insert into payment_items (payment_id, variation_id, total_price)
+  select sale.id, pos_variations.id, 100 from sale, pos_variations;`
+
+beforeAll(async () => {
+  pg = await createDatabase()
+  await pg.exec(`
+    set request.jwt.claims = '{"sub": "${OWNER}"}';
+    insert into pos_items (name) values ('Soda');
+    insert into pos_variations (item_id, cost_price) select id, 40 from pos_items;
+    insert into customers (id, first_name) values ('${REGULAR}', 'Cy');
+    ${sell(1000, `now() - interval '2 months'`)}
+    -- What the planner believes from here on.
+    analyze;
+    set session_replication_role = replica;
+    ${sell(SALES, 'now()')}
+    reset session_replication_role;
+    set role authenticated`)
+})
+afterAll(() => pg.close())
+
+/** Each takes a tenth of a second here, and 7 or more where every sale is compared with every other. */
+const LIMIT_MS = 3000
+
+test.each([
+  {
+    why: 'the report of a month that is newer than the statistics',
+    sql: `select transaction_count from get_unified_sales_report('${OWNER}', now() - interval '1 month', now())`,
+    answer: [{ transaction_count: SALES }],
+  },
+  {
+    why: 'the removal of a regular customer’s sales',
+    sql: `
+      with gone as (delete from payments where created_at > now() - interval '1 month' returning id)
+      select count(*)::integer from gone`,
+    answer: [{ count: SALES }],
+  },
+])('$why takes as long as its sales', async ({ sql, answer }) => {
+  const start = performance.now()
+  const { rows } = await pg.query(sql)
+  const ms = performance.now() - start
+  expect(rows).toEqual(answer)
+  expect(ms).toBeLessThan(LIMIT_MS)
+})

@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto'
+
+import { operator, signUpOwner, type Account } from '../../test/backend'
+
+/** A new row of each table that is followed by its owner, as an operator or an older register leaves it. */
+async function addRows({ client, userId: user_id }: Account): Promise<Record<string, object>> {
+  const add = async (table: string, row: object) =>
+    (await client.from(table).insert(row).select('id').single().throwOnError()).data!.id
+  const item_id = await add('pos_items', { name: 'Soda' })
+  const payment_id = await add('payments', { reference: randomUUID(), api_source: 'TERMINAL', amount: 1 })
+  const owned = { business_owner_id: user_id }
+  return {
+    pos_variations: { user_id, item_id },
+    payment_items: { user_id, payment_id },
+    payment_parts: { user_id, payment_id, part_index: 0, amount: 1 },
+    clock_sessions: { ...owned, clock_in_time: '2026-01-05T08:00:00Z' },
+    shift_logs: { ...owned, clock_in_time: '2026-01-05T08:00:00Z' },
+    clock_event_sync_receipts: { ...owned, event_id: randomUUID() },
+    menu_order_inquiries: owned,
+    pos_recipe_components: { recipe_id: await add('pos_recipes', { name: 'Syrup' }) },
+    saved_order_items: { saved_order_id: await add('saved_orders', { ticket_name: 'Ada' }) },
+  }
+}
+
+const ownerOf = (row: object) => ('business_owner_id' in row ? 'business_owner_id' : 'user_id')
+
+let owner: Account
+beforeAll(async () => {
+  owner = await signUpOwner()
+})
+afterAll(() => owner.client.removeAllChannels())
+
+test('feeds by owner tell of rows that come and go, and of nobody else’s', async () => {
+  const own = await addRows(owner)
+  const foreign = await addRows(await signUpOwner())
+  const heard = Object.fromEntries(Object.keys(own).map((table) => [table, [] as string[]]))
+  let tell = () => {}
+  const channel = owner.client.channel('own rows')
+  for (const [table, row] of Object.entries(own)) {
+    const filter = `${ownerOf(row)}=eq.${owner.userId}`
+    channel.on('postgres_changes', { event: '*', schema: 'public', table, filter }, ({ eventType }) => {
+      heard[table]!.push(eventType)
+      tell()
+    })
+  }
+  await new Promise<void>((resolve) => channel.on('system', {}, () => resolve()).subscribe())
+
+  for (const rows of [foreign, own]) {
+    for (const [table, row] of Object.entries(rows)) {
+      const key = table === 'clock_event_sync_receipts' ? 'event_id' : 'id'
+      const { data } = await operator().from(table).insert(row).select().single().throwOnError()
+      await operator().from(table).delete().eq(key, data[key]).throwOnError()
+    }
+  }
+  await new Promise<void>((resolve) => {
+    tell = () => Object.values(heard).flat().length >= 2 * Object.keys(own).length && resolve()
+    tell()
+  })
+  expect(heard).toEqual(Object.fromEntries(Object.keys(own).map((table) => [table, ['INSERT', 'DELETE']])))
+})

@@ -1,0 +1,164 @@
+import { execFile } from 'node:child_process'
+import { createHash, randomUUID } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { promisify } from 'node:util'
+
+import type { PGlite } from '@electric-sql/pglite'
+
+import { migrate, readMigrations } from '../../local-backend/migrations'
+import { createDatabase } from '../../test/database'
+
+const ROOT = path.join(__dirname, '../..')
+const read = (file: string) => readFile(path.join(__dirname, 'upgrade', file), 'utf8')
+
+/** What had landed when upgrades began to count, as "sha256sum" writes it. */
+async function readLanded() {
+  const lines = (await read('landed.sha256')).trim().split('\n')
+  return lines.map((line) => ({ hash: line.slice(0, 64), file: line.slice(66) }))
+}
+
+const listLines = async (pg: PGlite, sql: string) =>
+  (await pg.query<{ line: string }>(sql)).rows.map(({ line }) => line)
+
+const EMPTY_TABLES = `
+  select relname as line from pg_class
+  where relnamespace = 'public'::regnamespace and relkind = 'r' and pg_relation_size(oid) = 0`
+
+/** Earlier tables got theirs from loops over the schema, or by hand. */
+const UNGUARDED = `
+  select t.relname || ' lacks ' || lack as line from pg_class t, lateral (
+    select 'row rules' as lack where not relrowsecurity
+    union all
+    select 'touch_row' from pg_attribute
+    where attrelid = t.oid and attname = 'updated_at'
+      and not exists (select from pg_trigger where tgrelid = t.oid and tgname = 'touch_row')
+    union all
+    select 'own_' || attname from pg_constraint
+    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    join pg_class parent on parent.oid = confrelid
+    where conrelid = t.oid and contype = 'f' and parent.relnamespace = t.relnamespace
+      and not exists (
+        select from pg_trigger where tgrelid = conrelid and tgname in ('own_' || attname, 'drop_missing_refs')
+      )
+    union all
+    select 'an index on ' || attname from pg_constraint
+    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    where conrelid = t.oid and contype = 'f'
+      and not exists (select from pg_index where indrelid = conrelid and indkey[0] = attnum and indpred is null)
+  ) found
+  where t.relnamespace = 'public'::regnamespace and t.relkind = 'r'
+  order by 1`
+
+async function hashOf(file: string) {
+  const content = await readFile(path.join(ROOT, file)).catch(() => 'deleted')
+  return createHash('sha256').update(content).digest('hex')
+}
+
+/** Whatever else is committed. Without a repository, nothing can be told of it. */
+async function listEdited() {
+  const changes = ['diff', '--name-only', '--no-renames', '--diff-filter=a', 'HEAD']
+  const folders = ['local-backend/sql', 'supabase/migrations']
+  const git = promisify(execFile)('git', [...changes, '--', ...folders], { cwd: ROOT })
+  return git.then(
+    ({ stdout }) => stdout,
+    () => '',
+  )
+}
+
+let fresh: PGlite
+beforeAll(async () => {
+  fresh = await createDatabase()
+})
+afterAll(() => fresh.close())
+
+test('a migration that has landed is never edited: a change is a new file that comes after it', async () => {
+  const landed = await readLanded()
+  const found = landed.map(async ({ file }) => ({ hash: await hashOf(file), file }))
+  expect(await Promise.all(found)).toEqual(landed)
+  expect(await listEdited()).toBe('')
+
+  const names = (await readMigrations()).map(({ name }) => name).filter((name) => /^\d/.test(name))
+  const known = landed.map(({ file }) => path.basename(file)).filter((name) => /^\d/.test(name))
+  expect(names.slice(0, known.length)).toEqual(known)
+})
+
+describe('a database with rows in every table', () => {
+  let old: PGlite
+  beforeAll(async () => {
+    const landed = (await readLanded()).map(({ file }) => path.basename(file))
+    const migrations = await readMigrations()
+    old = await createDatabase(migrations.filter(({ name }) => landed.includes(name)))
+    await old.exec(await read('rows.sql'))
+    expect(await listLines(old, EMPTY_TABLES)).toEqual([])
+    await migrate(old, migrations)
+  })
+  afterAll(() => old.close())
+
+  test('ends as a new one begins', async () => {
+    const schema = await read('schema.sql')
+    expect(await listLines(old, schema)).toEqual(await listLines(fresh, schema))
+  })
+
+  test('knows the owner of its ticket lines and recipe components, and leaves them as old as they are', async () => {
+    const strays = `
+      select 'line ' || line.id as line from saved_order_items line join saved_orders parent on parent.id = saved_order_id
+      where line.user_id <> parent.user_id or line.updated_at <> '2026-01-05T08:00:00Z'
+      union all
+      select 'component ' || part.id from pos_recipe_components part join pos_recipes parent on parent.id = recipe_id
+      where part.user_id <> parent.user_id`
+    expect(await listLines(old, strays)).toEqual([])
+  })
+})
+
+test('every table is guarded: a new one by "open_to_owners", a later foreign key by "guard_parents"', async () => {
+  expect(await listLines(fresh, UNGUARDED)).toEqual([])
+
+  const [ada, ben] = [randomUUID(), randomUUID()]
+  /** The rows that the account is answered, or the code of its refusal. */
+  async function ask(account: string, sql: string) {
+    await fresh.exec(
+      `savepoint asked; set local request.jwt.claims = '{"sub": "${account}"}'; set local role authenticated`,
+    )
+    const answer = await fresh.query(sql).then(
+      ({ rows }) => rows,
+      ({ code }: { code: string }) => code,
+    )
+    await fresh.exec(typeof answer === 'string' ? 'rollback to asked' : 'reset role')
+    return answer
+  }
+
+  await fresh.exec(`
+    begin;
+    create table pos_shelves (
+      id integer primary key,
+      user_id uuid not null default auth.uid(),
+      item_id uuid references pos_items (id) on delete cascade,
+      updated_at timestamptz not null default '2026-01-05T08:00:00Z'
+    )`)
+  expect(await listLines(fresh, UNGUARDED)).toEqual([
+    'pos_shelves lacks an index on item_id',
+    'pos_shelves lacks own_item_id',
+    'pos_shelves lacks row rules',
+    'pos_shelves lacks touch_row',
+  ])
+  await fresh.exec(`call private.open_to_owners('pos_shelves')`)
+  expect(await listLines(fresh, UNGUARDED)).toEqual([])
+  await fresh.exec('alter table pos_shelves add column recipe_id uuid references pos_recipes (id)')
+  expect(await listLines(fresh, UNGUARDED)).toHaveLength(2)
+  await fresh.exec(`call private.guard_parents('pos_shelves')`)
+  expect(await listLines(fresh, UNGUARDED)).toEqual([])
+
+  const [item] = (await ask(ada, `insert into pos_items (name) values ('Tea') returning id`)) as {
+    id: string
+  }[]
+  const shelve = `insert into pos_shelves (id, item_id) values (1, '${item!.id}') returning id`
+  expect(await ask(ben, shelve)).toBe('23503')
+  expect(await ask(ada, shelve)).toEqual([{ id: 1 }])
+  expect(await ask(ben, `insert into pos_shelves (id, user_id) values (2, '${ada}')`)).toBe('42501')
+  expect(await ask(ben, 'update pos_shelves set id = 3 returning id')).toEqual([])
+  expect(
+    await ask(ada, `update pos_shelves set id = 3 returning updated_at > '2026-01-06' as moved`),
+  ).toEqual([{ moved: true }])
+  await fresh.exec('rollback')
+})
