@@ -22,11 +22,14 @@ export type TableShape = 'square' | 'round' | 'rectangle'
 export type Table = Rows['pos_tables']['Row']
 
 export interface TableWithStatus extends Table {
+  /** The newest. */
   openTicketId: string | null
+  /** Of all its tickets. */
   openTicketName: string | null
-  /** As stored: after a merge or a split, without additive taxes. */
+  /** Of all its tickets, as stored: after a merge or a split, without additive taxes. */
   openTicketTotal: number | null
-  openTicket: TicketWithItems | null
+  /** Newest first. Two registers may each have opened one. */
+  openTickets: TicketWithItems[]
 }
 
 export interface FloorInput {

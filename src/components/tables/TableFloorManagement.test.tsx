@@ -78,6 +78,16 @@ test('a table with an open ticket is red with its sum, and free once that is pai
   expect(await findTile('T1, 4 seats, Available')).toHaveStyle({ borderColor: '#22C55E' })
 })
 
+test('a table with two tickets shows what both owe, also of a ticket that another register has just saved', async () => {
+  const table_id = await add('pos_tables', { name: 'T1' })
+  await add('saved_orders', { table_id, ticket_name: 'Asha', total_amount: 27_500 })
+  await renderScreen(<TableFloorManagement />)
+  await findTile(/^T1, .*27,500/)
+  await add('saved_orders', { table_id, ticket_name: 'Juma', total_amount: 10_000 })
+  await press(/^T1, .*37,500/)
+  for (const text of ['Asha', 'Juma', /27,500/, /10,000/]) await screen.findByText(text)
+})
+
 test('the sum of a merged ticket has the additive tax, on the tile and in its sheet', async () => {
   await add('pos_taxes', { name: 'Levy', rate: 10, collection_method: 'additive' })
   const table_id = await add('pos_tables', { name: 'T1' })

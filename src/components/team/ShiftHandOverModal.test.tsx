@@ -70,7 +70,7 @@ test('a manager may choose whose orders, which clears that member as the receive
 })
 
 test('offline, the orders that were opened before the outage can be handed over', async () => {
-  const { shop, ben } = await adaHasOrders()
+  const { shop, ada, ben } = await adaHasOrders()
   await ticketService.fetchTicketsCacheFirst(shop.userId, { status: 'active' })
   goOffline()
   try {
@@ -79,6 +79,7 @@ test('offline, the orders that were opened before the outage can be handed over'
     await press('Hand over 3 orders')
     await screen.findByText('3 orders handed over to Ben')
     expect(await ticketService.getTicketsForTeamMember(ben.id, 'active')).toHaveLength(3)
+    expect(await ticketService.getTicketsForTeamMember(ada.id, 'active')).toEqual([])
   } finally {
     await act(goOnline)
   }

@@ -1,6 +1,7 @@
 import { FlashList } from '@shopify/flash-list'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { anItem, aVariation } from '@test/catalog'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
@@ -146,6 +147,19 @@ test("a billed order goes into the cart with a manager's PIN only", async () => 
       { status: 'succeeded', approved_by: manager.id },
     ]),
   )
+})
+
+test('an order in the cart that is saved nowhere is not dropped without a word', async () => {
+  const id = await addOrder({})
+  const { cart } = await renderScreen(<SavedOrdersScreen />)
+  act(() => void cart.getState().addItem(anItem({ variations: [aVariation({ track_stock: false })] })))
+  const { items } = cart.getState()
+  await recall()
+  expect(await answerAlert('Keep it')).toMatchObject({ title: 'Unsaved order' })
+  expect(cart.getState().items).toBe(items)
+  await recall()
+  await answerAlert('Drop it')
+  await waitFor(() => expect(cart.getState().currentTicketId).toBe(id))
 })
 
 test('a refusal, and an order that the cart cannot take, are told', async () => {

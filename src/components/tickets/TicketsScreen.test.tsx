@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
+import { subDays } from 'date-fns/subDays'
 
 import { alerts, answerAlert } from '@test/notices'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
@@ -60,20 +61,31 @@ test('the next operator does not inherit an open detail', async () => {
 test('period, member and department narrow the board', async () => {
   const shop = await openRestaurant()
   const [ben] = [await hire('staff', 'Ben'), await workAs('manager')]
-  await shop.addTicket('Old', { created_at: new Date(Date.now() - 3 * 86_400_000).toISOString() })
+  const yesterday = subDays(new Date(), 1).toISOString()
+  await shop.addTicket('Late', { created_at: yesterday })
+  await shop.addTicket('Paid', { created_at: yesterday, status: 'completed' })
   await shop.addLine(await shop.addTicket('Mixed', { created_by: ben.id }), {
     item_id: null,
     variation_id: null,
   })
   await shop.addTicket('Bar', { assigned_to: ben.id }, { item_id: null, variation_id: null })
   await renderScreen(<TicketsScreen />, { size: TABLET })
-  await expectCards('Bar', 'Mixed')
+  // Its guests have been sitting there since before midnight.
+  await expectCards('Bar', 'Mixed', 'Late')
 
   await press('Tickets Menu')
   await press('Keep sidebar open', 'switch')
   await press('Close')
+  await press('Yesterday', 'radio')
+  await expectCards('Late')
+  await press('Completed', 'tab')
+  await expectCards('Paid')
+  await press('Today', 'radio')
+  await expectCards()
   await press('Weekly', 'radio')
-  await expectCards('Bar', 'Mixed', 'Old')
+  await expectCards('Paid')
+  await press('3 Open', 'tab')
+  await expectCards('Bar', 'Mixed', 'Late')
   await press('Ben', 'radio')
   await expectCards('Mixed')
   await press('All team members', 'radio')
@@ -81,7 +93,7 @@ test('period, member and department narrow the board', async () => {
   await expectGone('Weekly')
 
   act(() => void useTicketDisplaySettingsStore.getState().setDepartmentFilterIds([shop.departmentId]))
-  await expectCards('Mixed', 'Old')
+  await expectCards('Mixed', 'Late')
   await openCard('Mixed')
   screen.getByText('Order Items (1)')
 })
@@ -126,7 +138,7 @@ test("a ticket's lines stop being new three minutes after it was looked at", asy
 
 test('offline the tickets stay, the payment sheet too, and the online orders say why they are missing', async () => {
   const shop = await openRestaurant()
-  await shop.addTicket('Window')
+  await shop.addTicket('Window', { created_at: subDays(new Date(), 1).toISOString() })
   await renderScreen(<TicketsScreen />)
   await openCard('Window')
   await press('Complete Ticket')

@@ -9,18 +9,37 @@ import { useTaxes } from './useTaxes'
 
 type Owing = Pick<ListedTicket, 'status' | 'total_amount' | 'discount_amount' | 'items'>
 
-/** What the ticket's bill and its charge come to. A closed ticket keeps its stored total: taxes may have changed since. */
-export function useAmountDue({ status, total_amount, discount_amount, items }: Owing): number {
+/**
+ * What the tickets' bills and their charges come to, together. A closed ticket keeps its stored total: taxes may have
+ * changed since.
+ */
+export function useAmountDue(...tickets: Owing[]): number {
   // Only when they are stale: every card of the board asks.
   const { data: inForce, dataUpdatedAt } = useTaxes({ refetchOnMount: true })
-  const mayLackTax = status === 'active' && inForce?.taxes.some((tax) => tax.collection_method === 'additive')
+  const owing = tickets.map(({ status, total_amount, discount_amount, items }) => ({
+    ...{ status, total_amount, discount_amount, items },
+  }))
+  const mayLackTax =
+    owing.some(({ status, items }) => status === 'active' && items) &&
+    inForce?.taxes.some((tax) => tax.collection_method === 'additive')
   const { data } = useQuery({
-    queryKey: queryKeys.taxes.amountDue({ status, total_amount, discount_amount, items, dataUpdatedAt }),
+    queryKey: queryKeys.taxes.amountDue({ owing, dataUpdatedAt }),
     queryFn:
-      inForce && mayLackTax && items
-        ? () =>
-            amountDueOf({ total_amount, discount_amount, items }, taxRulesOf(inForce.taxes, inForce.links))
+      inForce && mayLackTax
+        ? async () => {
+            const rules = taxRulesOf(inForce.taxes, inForce.links)
+            const amounts = await Promise.all(
+              owing.map(({ items, ...ticket }) =>
+                items && ticket.status === 'active'
+                  ? amountDueOf({ ...ticket, items }, rules)
+                  : ticket.total_amount,
+              ),
+            )
+            return sumOf(amounts)
+          }
         : skipToken,
   })
-  return data ?? total_amount
+  return data ?? sumOf(owing.map(({ total_amount }) => total_amount))
 }
+
+const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0)

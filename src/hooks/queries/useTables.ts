@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 
 import { useOnReconnect } from '@/hooks/useOnReconnect'
+import { followTickets } from '@/services/app/feeds/tickets'
 import {
   createTable,
   deleteTable,
@@ -35,7 +37,7 @@ export function useTables(options: Options & { includeInactive?: boolean; floorI
   )
 }
 
-/** "occupied" where an open ticket sits. Polled only with a `refetchInterval`. */
+/** "occupied" where an open ticket sits, whichever register has saved it. Polled only with a `refetchInterval`. */
 export function useTablesWithStatus(options: Options & { refetchInterval?: number } = {}) {
   const { enabled = true, refetchInterval = false } = options
   const { locationId } = useCatalogScope(options.locationId)
@@ -47,6 +49,7 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
     refetchInterval,
   })
   useOnReconnect(() => enabled && query.refetch())
+  useEffect(() => (enabled ? followTickets('active', locationId) : undefined), [enabled, locationId])
   return query
 }
 

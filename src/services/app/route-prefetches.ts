@@ -8,6 +8,7 @@ import { getItems } from '@/services/domain/pos-service/items'
 import { getUnits } from '@/services/domain/pos-service/units'
 import { fetchTicketsByStatusCacheFirst } from '@/services/domain/ticket-service/lists'
 import { queryKeys } from '@/services/platform/query-keys'
+import type { TicketStatus } from '@/types/ticket'
 
 export type PreloadRoute = 'pos' | 'items' | 'customers' | 'reports' | 'settings' | 'tickets'
 
@@ -52,18 +53,21 @@ const customers = () => list(queryKeys.customers.list(), () => getCustomers(), 5
 const discounts = ({ locationId }: Scope) =>
   list(queryKeys.discounts.active(locationId), () => discountService.getAllDiscounts(locationId), 5)
 
+/** Open ones are today's whenever they were opened. */
 function todaysTickets({ userId, locationId }: Scope): Prefetch[] {
   if (!userId) return []
   const midnight = startOfDay(Date.now())
-  const dateFrom = midnight.toISOString()
-  const dateTo = new Date(midnight.getTime() + DAY).toISOString()
-  return (['active', 'completed'] as const).map((status) =>
+  const today = {
+    dateFrom: midnight.toISOString(),
+    dateTo: new Date(midnight.getTime() + DAY).toISOString(),
+  }
+  const tickets = (status: TicketStatus, { dateFrom, dateTo }: Partial<typeof today>) =>
     list(
-      [...queryKeys.tickets.byStatus(status, locationId), dateFrom, dateTo, null],
+      [...queryKeys.tickets.byStatus(status, locationId), dateFrom ?? null, dateTo ?? null, null],
       () => fetchTicketsByStatusCacheFirst(userId, status, { dateFrom, dateTo }, locationId),
       1,
-    ),
-  )
+    )
+  return [tickets('active', {}), tickets('completed', today)]
 }
 
 /** What an area of the app reads first, step by step. */

@@ -7,8 +7,10 @@ import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import { showToast } from '@/services/domain/app-functions'
+import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { CartSidePanel } from './CartSidePanel'
 
@@ -68,6 +70,44 @@ test('a cart is sent to a free table and to the kitchen', async () => {
   expect(kitchen.jobs).toEqual([expect.stringContaining('1 x Pilau')])
   expect(await shop.read('saved_orders', { table_id })).toMatchObject([{ ticket_name: 'Window' }])
   await kitchen.switchOff()
+})
+
+describe('a table that another register takes while the dialog is open', () => {
+  async function openDialog() {
+    const { here } = await openCart()
+    const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+    await press('Send')
+    await press('Auto-print department tickets', 'switch')
+    await screen.findByRole('tab', { name: 'Window' })
+    const take = () => shop.add('saved_orders', { ...here, table_id, ticket_name: 'Asha' })
+    return { take, save: () => press('Save'), stored: () => shop.read('saved_orders', { table_id }) }
+  }
+
+  test('is shown as busy', async () => {
+    const { take } = await openDialog()
+    await take()
+    expect(await screen.findByRole('tab', { name: 'Window · busy' })).toBeDisabled()
+  })
+
+  test('gets another ticket only when the waiter says so', async () => {
+    const { take, save, stored } = await openDialog()
+    await press('Window', 'tab')
+    await supabase.removeAllChannels()
+    await take()
+    await save()
+    expect(await answerAlert('Pick another')).toEqual({
+      title: 'Table taken',
+      message: 'This table has an open ticket already: Asha. Save another one there?',
+    })
+    expect(await stored()).toHaveLength(1)
+    // It stays chosen, and says so.
+    expect(await screen.findByRole('tab', { name: 'Window · busy' })).toBeSelected()
+
+    await save()
+    await answerAlert('Save anyway')
+    await screen.findByText(/^Ticket "Window" has been saved successfully/)
+    expect(await stored()).toHaveLength(2)
+  })
 })
 
 test('a dead printer does not hold up the next order, and the cashier learns of it', async () => {
@@ -156,4 +196,26 @@ test('nor is a line charged that another register has moved to another ticket', 
   await press(/^Charge/)
   expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
   await screen.findByText('Bar 2 (1)')
+})
+
+test('nor is a line that another register has swapped for one of the same price', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const [lager, light] = [
+    await shop.add('pos_items', { ...here, name: 'Lager' }),
+    await shop.add('pos_items', { ...here, name: 'Light lager' }),
+  ]
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const beer = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  const line = await shop.add('saved_order_items', { ...beer, item_id: lager })
+  await act(() => cart.getState().recallOrder(id))
+  // Begun and left before anybody paid.
+  act(() => useSplitPaymentStore.getState().startEqual(300, 2, { cartItems: cart.getState().items }))
+  await shop.client.from('saved_order_items').update({ item_id: light }).eq('id', line).throwOnError()
+
+  await press(/^Charge/)
+  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
+  await screen.findByText(/^Light lager/)
+  await press(/^Charge/)
+  await screen.findByText('Split amount')
 })

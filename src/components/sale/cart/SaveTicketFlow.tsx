@@ -15,6 +15,7 @@ import { useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { SaveTicketModal } from './SaveTicketModal'
+import { mayShareTable } from './taken-table'
 import { tellTicketStored } from './ticket-notices'
 
 interface SaveTicketFlowProps {
@@ -40,8 +41,19 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   // A ref, because the second tap of a double tap comes before the next drawing.
   const isSaving = useRef(false)
   const approval = useRef<string>(undefined)
+  const sharedTable = useRef<string>(undefined)
+
+  /** Asked once: the same save comes again after a manager's approval. */
+  async function mayGoToTable({ tableId }: TicketRequest) {
+    if (!tableId || tableId === held.currentTicketTableId || tableId === sharedTable.current) return true
+    // A try whose answer was lost may have put this very ticket there.
+    const mayGo = await mayShareTable(tableId, held.currentTicketId ?? cart.getState().getNewTicketId())
+    if (mayGo) sharedTable.current = tableId
+    return mayGo
+  }
 
   async function finishSaveTicket(request: TicketRequest) {
+    if (!(await mayGoToTable(request))) return
     const stored = await (isUpdating ? updateTicket : saveAsTicket)(cart, request)
     if (!stored) return
     const { ticket } = stored

@@ -65,9 +65,11 @@ export function SaveTicketModal({
   }
   const tableChoices = tables.map(({ id, name: tableName, status }) => {
     const isChosen = id === tableId
-    const disabled = status === 'occupied' && id !== initialTableId && !isChosen
+    // It may have been taken after it was chosen here.
+    const isTaken = status === 'occupied' && id !== initialTableId
     const leading = <Icon name="people-outline" size={18} tone={isChosen ? 'onPrimary' : 'plain'} />
-    return { value: id, label: disabled ? `${tableName} · busy` : tableName, leading, disabled }
+    const label = isTaken ? `${tableName} · busy` : tableName
+    return { value: id, label, leading, disabled: isTaken && !isChosen }
   })
 
   return (

@@ -3,15 +3,16 @@ import { use } from 'react'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import type { POSCart } from '@/services/domain/cart/cart-store'
-import { subtotalOf } from '@/services/domain/cart/cart-totals'
+import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
-import { findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
+import { findClosureNotice, findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
 
 /**
@@ -31,12 +32,8 @@ function isSplitOf(items: CartLine[], total: number): boolean {
  * Whether another register has changed the ticket: the sale would leave a new round unpaid, or charge lines that are
  * on another ticket by now. An update of this cart whose answer was lost is no such change.
  */
-function hasUnseenChange(ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean {
-  const centsOf = (lines: { total_price: number }[]) =>
-    toCents(lines.reduce((sum, line) => sum + line.total_price, 0))
-  const stored = centsOf(ticket.items)
-  return stored !== centsOf(originalTicketSnapshot) && stored !== toCents(subtotalOf(items))
-}
+const hasUnseenChange = (ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean =>
+  haveTicketItemsChanged(originalTicketSnapshot, ticket.items) && haveTicketItemsChanged(items, ticket.items)
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
 export function useCharge(collect: (payment: PaymentContext) => void) {
@@ -54,7 +51,11 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const ticket = await findTicketBeforePayment(id)
     // The cart may have been cleared while the backend was asked.
     if (cart.getState().currentTicketId !== id) return
-    if (ticket && refuseIfClosed(ticket)) return
+    if (ticket && findClosureNotice(ticket.status)) {
+      const hasAdded = addedLinesOf(cart.getState().items).length > 0
+      if (!hasAdded) return void refuseIfClosed(ticket)
+      return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : 'voided')
+    }
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
     showAlert(
       'Ticket changed',
@@ -70,8 +71,9 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const handleChargePress = () => {
     if (refusal) return showAlert(...refusal)
     const { currentTicketId, items, total } = cart.getState()
-    // A split that has begun is finished: money may have been taken for it.
-    return currentTicketId && !isSplitOf(items, total) ? chargeTicket(currentTicketId) : charge()
+    // A split that has taken money is finished: only then is that money recorded.
+    const isPartPaid = isSplitOf(items, total) && useSplitPaymentStore.getState().paidAmount() > 0
+    return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
   }
   return { isRefused: refusal !== null, handleChargePress }
 }

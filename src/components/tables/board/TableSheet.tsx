@@ -10,12 +10,14 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { MANUAL_STATUS_OPTIONS } from '@/constants/tables'
+import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useUpdateTableStatus } from '@/hooks/queries/useTables'
+import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { ManualTableStatus, TableWithStatus } from '@/types/table'
+import type { TicketWithItems } from '@/types/ticket'
 
 import { lookOf, seatsWord } from '../table-rules'
 import { StatusDot } from './StatusDot'
-import { useOpenSum } from './useOpenSum'
 
 interface TableSheetProps {
   table: TableWithStatus
@@ -24,7 +26,7 @@ interface TableSheetProps {
 
 export function TableSheet({ table, onClose }: TableSheetProps) {
   const { status, label } = lookOf(table.status)
-  const Content = status === 'occupied' ? OpenOrder : StatusChoice
+  const Content = status === 'occupied' ? OpenOrders : StatusChoice
   return (
     <CenteredModalSheet
       visible
@@ -41,9 +43,19 @@ export function TableSheet({ table, onClose }: TableSheetProps) {
   )
 }
 
-function OpenOrder({ table, onClose }: TableSheetProps) {
-  const sum = useOpenSum(table)
+function OpenTicket({ ticket, onView }: { ticket: TicketWithItems; onView: () => void }) {
+  const formatCurrency = useCurrencyFormatter()
+  return (
+    <SettingRow
+      icon="receipt-outline"
+      title={ticket.ticket_name || 'Open order'}
+      subtitle={formatCurrency(useAmountDue(ticket))}
+      actions={<Button compact label="View" onPress={onView} />}
+    />
+  )
+}
 
+function OpenOrders({ table: { openTickets }, onClose }: TableSheetProps) {
   function viewTickets() {
     onClose()
     router.dismissTo('/(auth)/(tabs)/tickets')
@@ -52,15 +64,16 @@ function OpenOrder({ table, onClose }: TableSheetProps) {
   return (
     <>
       <Section rows>
-        <SettingRow
-          icon="receipt-outline"
-          title={table.openTicketName || 'Open order'}
-          subtitle={sum}
-          actions={<Button compact label="View" onPress={viewTickets} />}
-        />
+        {openTickets.map((ticket) => (
+          <OpenTicket key={ticket.id} ticket={ticket} onView={viewTickets} />
+        ))}
       </Section>
       <Column gap="xs">
-        <Label kind="strong">This table has an open order</Label>
+        <Label kind="strong">
+          {openTickets.length > 1
+            ? `This table has ${openTickets.length} open orders`
+            : 'This table has an open order'}
+        </Label>
         <Label tone="muted">Close or move the order from the Tickets screen to free this table.</Label>
       </Column>
     </>

@@ -12,7 +12,7 @@ export function useOrderSelection(giverId: string | null) {
 
   // What is cached from an earlier time may be somebody else's by now.
   const isWaiting = query.isFetching && !query.isFetchedAfterMount
-  // An order stays its creator's after it was handed over, but another try must not move it again.
+  // Until the list is read again it still holds them, and another try must not move them again.
   if (handed.giverId !== giverId) setHanded({ giverId, ids: NONE })
   const handedIds = handed.ids
   const orders = isWaiting ? [] : (query.data ?? []).filter(({ id }) => !handedIds.includes(id))

@@ -17,6 +17,12 @@ export function getPeriodRange(period: TicketPeriod, now: number) {
   return { dateFrom: subDays(midnight, DAYS_BACK[period]).toISOString(), dateTo: end.toISOString() }
 }
 
+/**
+ * An open ticket is today's until it is closed, whenever it was opened: guests stay past midnight. Null for all of them.
+ */
+export const getOpenRange = (period: TicketPeriod, now: number) =>
+  period === 'yesterday' ? getPeriodRange(period, now) : null
+
 export interface Viewer {
   ownerId?: string
   memberId?: string

@@ -10,7 +10,7 @@ import { useTicketStore } from '@/store/useTicketStore'
 import type { OnlineOrder } from '@/types/online-order'
 import type { TicketWithItems } from '@/types/ticket'
 
-import { getPage, getPeriodRange, listVisibleTickets, type TicketPeriod } from './rules'
+import { getOpenRange, getPage, getPeriodRange, listVisibleTickets, type TicketPeriod } from './rules'
 import { useNow } from './useNow'
 import { useViewer } from './useViewer'
 
@@ -38,9 +38,9 @@ export function useTicketBoard() {
   const isOnline = useIsOnline()
   const isInFront = useIsInFront()
 
-  const range = getPeriodRange(filters.ticketPeriod, useNow())
-  const open = useTicketsByStatus('active', range, isInFront)
-  const completed = useTicketsByStatus('completed', range, isInFront)
+  const now = useNow()
+  const open = useTicketsByStatus('active', getOpenRange(filters.ticketPeriod, now), isInFront)
+  const completed = useTicketsByStatus('completed', getPeriodRange(filters.ticketPeriod, now), isInFront)
   const orders = useOnlineOrders()
   const openTickets = open.data?.filter(({ status }) => status === 'active') ?? []
   const completedTickets = completed.data?.filter(({ status }) => status === 'completed') ?? []

@@ -1,5 +1,6 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { anItem, aVariation } from '@test/catalog'
 import { answerAlert } from '@test/notices'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
@@ -10,6 +11,7 @@ import { pressOnTop } from '@test/top-sheet'
 
 import { invalidateRealtimeTicketQueries } from '@/services/app/feeds/tickets'
 import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-guard'
+import type { CartStore } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
@@ -64,6 +66,7 @@ describe('completing', () => {
     await shop.addLine(id, { note: 'Second round' })
     await changeElsewhere({ bill_print_count: 1, total_amount: 20_000 })
     await press('Complete Ticket')
+    expect(await answerAlert('Charge')).toMatchObject({ title: 'Ticket changed' })
     await expectPaymentSheet()
     screen.getAllByText(/20,000/)
     expect(cart.getState()).toMatchObject({
@@ -112,6 +115,25 @@ describe('completing', () => {
     expect(screen.queryAllByRole('button', { name: /^(Cash|Split amount)$/ }).length).toBe(0)
   })
 
+  test('nor one that gets other goods of the same price meanwhile, before or after the sheet is open', async () => {
+    const { shop, id } = await openWindow()
+    const swap = (note: string) =>
+      shop.client.from('saved_order_items').update({ note }).eq('saved_order_id', id).throwOnError()
+    await swap('Light')
+    await press('Complete Ticket')
+    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
+    await screen.findAllByText(/Light/)
+    expect(screen.queryAllByText('Split amount').length).toBe(0)
+
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    let round = 0
+    await waitFor(async () => {
+      await swap(`Round ${++round}`)
+      screen.getByText('Ticket changed')
+    })
+  })
+
   test('a split that has taken money is warned of that, and can still be finished', async () => {
     const { cart, changeElsewhere } = await openWindow()
     await press('Complete Ticket')
@@ -148,6 +170,49 @@ describe('completing', () => {
     await expectPaymentSheet()
     screen.getAllByText(/10,000/)
     await expectGone(/350/)
+  })
+})
+
+describe('with an order in the cart that is saved nowhere', () => {
+  const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 500, track_stock: false })] })
+  const names = (cart: CartStore) => cart.getState().items.map(({ name }) => name)
+
+  test.each(['Add Items', 'Complete Ticket'])('%s asks before it is dropped', async (button) => {
+    const { cart, id } = await openWindow()
+    act(() => void cart.getState().addItem(tea))
+    await press(button)
+    expect(await answerAlert('Keep it')).toMatchObject({ title: 'Unsaved order' })
+    expect(names(cart)).toEqual(['Tea'])
+    await press(button)
+    await answerAlert('Drop it')
+    await waitFor(() => expect(cart.getState().currentTicketId).toBe(id))
+    expect(names(cart)).toEqual(['Pilau'])
+  })
+
+  test("so it is with another ticket's changes; a ticket that is as it was saved gives way", async () => {
+    const { cart, id, otherId } = await openWindow({}, {})
+    await act(() => cart.getState().recallOrder(otherId!))
+    await press('Add Items')
+    await waitFor(() => expect(cart.getState().currentTicketId).toBe(id))
+
+    await act(() => cart.getState().recallOrder(otherId!))
+    act(() => void cart.getState().addItem(tea))
+    await openCard('Window')
+    await press('Add Items')
+    expect(await answerAlert('Keep it')).toMatchObject({ message: expect.stringContaining('"Door"') })
+    expect(names(cart)).toEqual(['Pilau', 'Tea'])
+  })
+
+  test('a split asks too when the cart holds a new round for that ticket', async () => {
+    const { cart, id, shop } = await openWindow()
+    await act(() => cart.getState().recallOrder(id))
+    act(() => void cart.getState().addItem(tea))
+    await press('Split')
+    await press('Increase quantity')
+    await pressOnTop('Split')
+    await answerAlert('Keep it')
+    expect(names(cart)).toEqual(['Pilau', 'Tea'])
+    expect(await shop.read('saved_orders')).toHaveLength(1)
   })
 })
 

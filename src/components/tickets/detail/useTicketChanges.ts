@@ -1,6 +1,7 @@
 import { router } from 'expo-router'
 import { use } from 'react'
 
+import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { SALE_SCREEN } from '@/constants/routes'
 import { enrichTicketBundle } from '@/hooks/queries/tickets/optimistic'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
@@ -59,16 +60,18 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   const { memberId = null } = viewer
   const [merge, split, status] = [useMergeTickets(), useSplitTicket(), useUpdateTicketStatus()]
 
+  const holdsTicketOf = (ticketIds: string[]) => ticketIds.includes(cart.getState().currentTicketId ?? '')
+
   /** A cart that still held the old lines would charge them, or save them again. */
   function releaseOldLines(...ticketIds: string[]) {
-    const { currentTicketId, clearCart } = cart.getState()
-    if (currentTicketId && ticketIds.includes(currentTicketId)) clearCart()
+    if (holdsTicketOf(ticketIds)) cart.getState().clearCart()
     refreshTables()
   }
 
   async function handleUpdateTicket() {
     if (!canAccessTicket(ticket, viewer))
       return showAlert('Access Denied', "You don't have permission to update tickets.")
+    if (!(await mayReplaceCart(cart))) return
     const approval = await authorize('add_items', ticket)
     if (!approval) return
     const isRecalled = await cart.getState().recallOrder(ticket.id)
@@ -82,6 +85,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   }
 
   async function handleConfirmMerge(source: TicketWithItems) {
+    if (holdsTicketOf([ticket.id, source.id]) && !(await mayReplaceCart(cart))) return false
     const input = { targetId: ticket.id, sourceId: source.id, voidedBy: memberId }
     const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
     if (!result) return false
@@ -93,6 +97,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   }
 
   async function handleConfirmSplit(request: SplitRequest) {
+    if (holdsTicketOf([ticket.id]) && !(await mayReplaceCart(cart))) return false
     const input = { ...request, ticketId: ticket.id, createdBy: memberId }
     const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
     if (!result) return false

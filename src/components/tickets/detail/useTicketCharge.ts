@@ -1,6 +1,10 @@
+import { use } from 'react'
+
 import { findTicketBeforePayment, refuseIfClosed } from '@/components/sale/chargeable-ticket'
+import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { useBeginPayment } from '@/components/sale/useBeginPayment'
-import { usePOSCart } from '@/hooks/usePOSCart'
+import { confirm } from '@/components/ui/confirm'
+import { POSCartContext } from '@/hooks/usePOSCart'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
@@ -8,6 +12,7 @@ import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { ticketService } from '@/services/domain/ticket-service'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -33,9 +38,26 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
   return null
 }
 
-function isSplitOf({ id }: TicketWithItems, amount: number): boolean {
-  const { ctx, totalAmount } = useSplitPaymentStore.getState()
-  return findTicketIdOf(ctx?.cartItems) === id && toCents(totalAmount) === toCents(amount)
+/** The guests were told what the detail showed. */
+async function mayChargeAsItIs(ticket: TicketWithItems, shown: TicketWithItems): Promise<boolean> {
+  if (!haveTicketItemsChanged(shown.items, ticket.items)) return true
+  refreshTickets()
+  return confirm({
+    title: 'Ticket changed',
+    message:
+      'This ticket has been changed on another register since it was shown here. Charge what it holds now?',
+    confirmText: 'Charge',
+  })
+}
+
+function isSplitOf({ id, items }: TicketWithItems, amount: number): boolean {
+  const { isActive, ctx, totalAmount } = useSplitPaymentStore.getState()
+  return (
+    isActive &&
+    findTicketIdOf(ctx?.cartItems) === id &&
+    toCents(totalAmount) === toCents(amount) &&
+    !haveTicketItemsChanged(ctx?.cartItems ?? [], items)
+  )
 }
 
 function tellFailure(error: unknown) {
@@ -45,8 +67,7 @@ function tellFailure(error: unknown) {
 
 /** Hands the ticket to the cart and to the payment sheets. The sale that they record closes it. */
 export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
-  const prepareTicketForPayment = usePOSCart((cart) => cart.prepareTicketForPayment)
-  const getTaxRules = usePOSCart((cart) => cart.getTaxRules)
+  const cart = use(POSCartContext)!
   const beginPayment = useBeginPayment()
   const canComplete = useCanCompleteTickets()
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
@@ -61,7 +82,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     const { id, notes, discount_amount: discount } = ticket
     // The ticket stays in the cart when the sheet is closed. A leave from before its bill must not cover changes there.
     consumeAddItemsAuthorization(id)
-    const cartItems = await prepareTicketForPayment({
+    const cartItems = await cart.getState().prepareTicketForPayment({
       ...{ id, notes, name: ticket.ticket_name, code: ticket.ticket_code, discountAmount: discount },
       ...{ tableId: ticket.table_id, createdBy: ticket.created_by, billPrintCount: ticket.bill_print_count },
       items: ticket.items.map(toCartLine),
@@ -78,11 +99,14 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
   async function charge(listed: TicketWithItems) {
     const ticket = await findChargeable(listed)
     if (!ticket) return
-    const amount = await amountDueOf(ticket, getTaxRules())
+    const amount = await amountDueOf(ticket, cart.getState().getTaxRules())
     // Whoever has closed the detail meanwhile no longer wants to charge it.
     if (useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
+    if (!(await mayChargeAsItIs(ticket, listed))) return
+    const isSameSale = isSplitOf(ticket, amount)
+    if (!isSameSale && !(await mayReplaceCart(cart))) return
     const begin = () => collectWhole(ticket, amount).catch(tellFailure)
-    await beginPayment({ isSameSale: isSplitOf(ticket, amount), begin, collect })
+    await beginPayment({ isSameSale, begin, collect })
   }
 
   return {

@@ -1,21 +1,27 @@
 import { ticketService } from '@/services/domain/ticket-service'
 import { followChanges } from '@/services/platform/change-feed'
+import type { TicketLine } from '@/types/ticket'
 
 export interface TicketState {
   status: string
   total: number
+  /** Come a moment later: the feed does not tell them. */
+  lines?: TicketLine[]
 }
 
-/** Tells the status and total of one ticket as soon as they may have changed. Gives the function that ends this. */
+/** Tells the state of one ticket as soon as it may have changed. Gives the function that ends this. */
 export const followTicketStatus = (id: string, onState: (state: TicketState) => void) =>
   followChanges({
     name: `pos-ticket-status-${id}`,
-    tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `id=eq.${id}` }],
+    tables: [
+      { table: 'saved_orders', event: 'UPDATE', filter: `id=eq.${id}` },
+      { table: 'saved_order_items', filter: `saved_order_id=eq.${id}` },
+    ],
     collectMs: 0,
     async onBurst({ changes }) {
-      // Without a change, the feed has only just become live.
-      const ticket = changes.at(-1)?.new ?? (await ticketService.findLatestTicket(id))
-      if (ticket && 'status' in ticket && 'total_amount' in ticket)
-        onState({ status: String(ticket.status), total: Number(ticket.total_amount) })
+      const row = changes.filter(({ table }) => table === 'saved_orders').at(-1)?.new
+      if (row && 'status' in row) onState({ status: String(row.status), total: Number(row.total_amount) })
+      const ticket = await ticketService.findLatestTicket(id)
+      if (ticket) onState({ status: ticket.status, total: ticket.total_amount, lines: ticket.items })
     },
   })

@@ -7,19 +7,20 @@ import type { TicketStatus } from '@/types/ticket'
 /** A save changes the ticket's row and the row of every line. */
 const QUIET_MS = 250
 
-const { tickets } = queryKeys
+const { tickets, tables } = queryKeys
 
-/** Reads again what is shown of the tickets; the rest when it is next shown. */
+/** Reads again what is shown of the tickets and of the tables they occupy; the rest when it is next shown. */
 export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
+  const occupied = tables.withStatus(locationId)
   const reload = () =>
     Promise.all(
-      [tickets.lists(), tickets.details(), tickets.stats(locationId)].map((queryKey) =>
+      [tickets.lists(), tickets.details(), tickets.stats(locationId), occupied].map((queryKey) =>
         queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false }),
       ),
     )
   // A load under way may be older than the change, so another follows it. It is not cut off: on a slow network
   // a busy evening would let none of them end.
-  if (queryClient.isFetching({ queryKey: tickets.all() }) > 0) await reload()
+  if ([tickets.all(), occupied].some((queryKey) => queryClient.isFetching({ queryKey }) > 0)) await reload()
   await reload()
 }
 

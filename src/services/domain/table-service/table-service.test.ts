@@ -75,6 +75,15 @@ test('only an active ticket occupies a table, whatever was set by hand', async (
   ])
 })
 
+test('two tickets at one table are both owed', async () => {
+  const { id: tableId } = await createTable({ name: 'T1' })
+  await openTicket({ tableId, ticketName: 'Asha' })
+  await openTicket({ tableId, ticketName: 'Juma', totalAmount: 5000 })
+  expect(await getTablesWithStatus()).toMatchObject([
+    { status: 'occupied', openTicketName: 'Juma, Asha', openTicketTotal: 7000 },
+  ])
+})
+
 test("offline, another register's ticket keeps its table; what is saved and paid here counts at once", async () => {
   const first = await createTable({ name: 'T1' })
   const second = await createTable({ name: 'T2' })

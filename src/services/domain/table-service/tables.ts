@@ -36,6 +36,11 @@ async function listOpenTickets(userId: string, locationId?: string | null): Prom
   }
 }
 
+export async function listTicketsAtTable(tableId: string): Promise<TicketWithItems[]> {
+  const tickets = await listOpenTickets(await requireUserId())
+  return tickets.filter(({ table_id }) => table_id === tableId)
+}
+
 /** The active tables. An open ticket makes its table "occupied", whatever was set by hand. */
 export async function getTablesWithStatus(locationId?: string | null): Promise<TableWithStatus[]> {
   const userId = await requireUserId()
@@ -43,14 +48,15 @@ export async function getTablesWithStatus(locationId?: string | null): Promise<T
   if (tables.length === 0) return []
   const tickets = await listOpenTickets(userId, locationId)
   return tables.map((table) => {
-    const ticket = tickets.find(({ table_id }) => table_id === table.id)
+    const openTickets = tickets.filter(({ table_id }) => table_id === table.id)
+    const isOccupied = openTickets.length > 0
     return {
       ...table,
-      status: ticket ? 'occupied' : table.status,
-      openTicketId: ticket?.id ?? null,
-      openTicketName: ticket?.ticket_name ?? null,
-      openTicketTotal: ticket?.total_amount ?? null,
-      openTicket: ticket ?? null,
+      status: isOccupied ? 'occupied' : table.status,
+      openTicketId: openTickets[0]?.id ?? null,
+      openTicketName: openTickets.flatMap(({ ticket_name }) => ticket_name || []).join(', ') || null,
+      openTicketTotal: isOccupied ? openTickets.reduce((sum, ticket) => sum + ticket.total_amount, 0) : null,
+      openTickets,
     }
   })
 }

@@ -20,7 +20,10 @@ export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; 
   else if (status) query = query.eq('status', status)
   if (assignedTo) query = query.eq('assigned_to', assignedTo)
   if (createdBy) query = query.eq('created_by', createdBy)
-  if (memberId) query = query.or(`assigned_to.eq.${quoted(memberId)},created_by.eq.${quoted(memberId)}`)
+  if (memberId) {
+    const member = quoted(memberId)
+    query = query.or(`assigned_to.eq.${member},and(assigned_to.is.null,created_by.eq.${member})`)
+  }
   if (dateFrom) query = query.gte('created_at', dateFrom)
   if (dateTo) query = query.lte('created_at', dateTo)
   if (text) query = query.or(anyContains(['ticket_name', 'notes', 'customer_name'], text))

@@ -131,16 +131,17 @@ describe('tickets without their lines', () => {
     expect((await search()).sort()).toEqual(found)
   })
 
-  test("a member's are those made by them or assigned to them; offline too", async () => {
-    const ada = await addMember('Ada')
+  test("a member's are those assigned to them, and their own that nobody has; offline too", async () => {
+    const [ada, ben] = [await addMember('Ada'), await addMember('Ben')]
     await openTicket({ createdBy: ada })
+    await openTicket({ createdBy: ada, assignedTo: ben })
     await openTicket({ createdBy: ada, status: 'voided' })
     await openTicket()
     await ticketService.saveTicketLocalFirst(await openTicket({ assignedTo: ada }))
     expect(await ticketService.getTicketsForTeamMember(ada, 'active')).toHaveLength(2)
     expect(await ticketService.getTeamMemberTicketStats(ada)).toMatchObject({ active: 2, total: 3 })
-    expect(await ticketService.getTicketsCounts(shop.userId)).toMatchObject({ active: 3, total: 4 })
-    expect(await ticketService.getTicketStats(shop.userId)).toMatchObject({ active: 3, total: 3 })
+    expect(await ticketService.getTicketsCounts(shop.userId)).toMatchObject({ active: 4, total: 5 })
+    expect(await ticketService.getTicketStats(shop.userId)).toMatchObject({ active: 4, total: 4 })
     expect(await ticketService.getTicketsWithTeamInfo(shop.userId, 'void')).toMatchObject([
       { created_by_name: 'Ada' },
     ])
@@ -149,6 +150,8 @@ describe('tickets without their lines', () => {
       { assigned_to: ada },
       { created_by: ada },
     ])
+    await ticketService.saveTicketLocalFirst(anInput({ createdBy: ada, assignedTo: ben }))
+    expect(await ticketService.getTeamMemberTicketStats(ada)).toMatchObject({ active: 1 })
   })
 
   test('25 are three pages', async () => {

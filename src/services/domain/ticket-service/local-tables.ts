@@ -44,7 +44,7 @@ export const whereId = (id: string): Where => ({ where: 'id = ?', params: [id] }
 
 export interface LocalFilter extends TicketListFilter {
   userId?: string | null
-  /** Assigned to this member, or created by them. */
+  /** Assigned to this member, or created by them and assigned to nobody. */
   memberId?: string
 }
 
@@ -57,7 +57,7 @@ export function buildWhere(filter: LocalFilter, searched = ['ticket_name', 'note
     [`status ${inList}`]: status && statusesOf(status),
     'assigned_to = ?': filter.assignedTo,
     'created_by = ?': filter.createdBy,
-    '? IN (assigned_to, created_by)': filter.memberId,
+    'COALESCE(assigned_to, created_by) = ?': filter.memberId,
     'created_at >= ?': dateFrom && toDeviceTime(dateFrom),
     'created_at <= ?': dateTo && toDeviceTime(dateTo),
   }).filter(([, value]) => value)

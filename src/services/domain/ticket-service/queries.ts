@@ -16,13 +16,13 @@ type Optional = string | null | undefined
 const listTickets = async (filter: LocalFilter): Promise<Ticket[]> =>
   (await mayBeOnline()) ? fetchTickets(filter) : listPendingTickets(filter)
 
-/** Those assigned to the member or created by them. Unlike the others, as the tickets tab has them, offline too. */
+/** Those that the member answers for. Unlike the others, as the tickets tab has them, offline too. */
 export const getTicketsForTeamMember = logged(
   'Error fetching tickets for team member:',
   async (memberId: string, status?: TicketStatus, locationId?: Optional) => {
     if (!memberId) return []
     const tickets = await fetchTicketsCacheFirst(await requireUserId(), { status, locationId })
-    return tickets.filter(({ assigned_to, created_by }) => [assigned_to, created_by].includes(memberId))
+    return tickets.filter(({ assigned_to, created_by }) => (assigned_to || created_by) === memberId)
   },
 )
 
