@@ -40,7 +40,7 @@ export function useTables(options: Options & { includeInactive?: boolean; floorI
 /** "occupied" where an open ticket sits, whichever register has saved it. Polled only with a `refetchInterval`. */
 export function useTablesWithStatus(options: Options & { refetchInterval?: number } = {}) {
   const { enabled = true, refetchInterval = false } = options
-  const { locationId } = useCatalogScope(options.locationId)
+  const { userId, locationId } = useCatalogScope(options.locationId)
   const query = useQuery({
     ...queryConfigs.realtime,
     queryKey: tables.withStatus(locationId),
@@ -49,7 +49,10 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
     refetchInterval,
   })
   useOnReconnect(() => enabled && query.refetch())
-  useEffect(() => (enabled ? followTickets('active', locationId) : undefined), [enabled, locationId])
+  useEffect(
+    () => (enabled && userId ? followTickets(userId, 'active', locationId) : undefined),
+    [enabled, userId, locationId],
+  )
   return query
 }
 
