@@ -166,6 +166,24 @@ describe('bills', () => {
     expect(await stateOf(bill)).toEqual([0, 'outstanding'])
   })
 
+  test.each([
+    { why: 'raised after it was paid', change: { amount: 3000 }, status: 'partial' },
+    { why: 'lowered to what was paid', paid: 1000, change: { amount: 1000 }, status: 'paid' },
+    {
+      why: 'given more time',
+      paid: 1000,
+      from: 'overdue',
+      change: { due_date: '2999-01-01' },
+      status: 'partial',
+    },
+    { why: 'a draft', paid: 0, from: 'draft', change: { amount: 3000 }, status: 'draft' },
+  ])('a corrected bill is restated: $why', async ({ paid = 1500, from, change, status }) => {
+    const bill = await billOf(1500, from)
+    if (paid) await pay(bill, paid).throwOnError()
+    await client.from('pos_expenses').update(change).eq('id', bill).throwOnError()
+    expect(await stateOf(bill)).toEqual([paid, status])
+  })
+
   test('a bill goes with its payments, a vendor with bills stays', async () => {
     const bill = await billOf(100)
     await pay(bill, 10).throwOnError()

@@ -29,7 +29,7 @@ function listFilters(floors: readonly Floor[], tables: readonly Table[]) {
 }
 
 export function FloorPlanBoard({ onManage }: { onManage: () => void }) {
-  const { data: floors = [] } = useFloors()
+  const { data: floors = [] } = useFloors({ refetchInterval: POLL_MS })
   const query = useTablesWithStatus({ refetchInterval: POLL_MS })
   const [filter, setFilter] = useState(ALL)
   const [selected, setSelected] = useState<TableWithStatus | null>(null)

@@ -21,6 +21,8 @@ interface FloorsOptions {
   withCounts?: boolean
   locationId?: string | null
   enabled?: boolean
+  /** For a screen that follows what other registers do. */
+  refetchInterval?: number
 }
 
 export function useFloors(options: FloorsOptions = {}) {
@@ -30,6 +32,7 @@ export function useFloors(options: FloorsOptions = {}) {
     floors.list({ includeInactive, withCounts, locationId }),
     () => (withCounts ? getFloorsWithCounts : getFloors)(includeInactive, locationId),
     enabled,
+    options.refetchInterval,
   )
 }
 

@@ -8,6 +8,7 @@ import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Floor, Table } from '@/types/table'
 import { logFailure } from '@/utils/errors'
+import { compareNames } from '@/utils/names'
 
 // What floors and tables have in common: read from the backend, else from their copies here; written online only
 
@@ -37,6 +38,10 @@ export const changeCopies = (sql: string, id: string): Promise<unknown> =>
     console.warn('[Tables] A change could not be noted on this device:', error),
   )
 
+/** Table 2 stands before table 10. */
+const inOrder = <Row extends Floor | Table>(rows: Row[]): Row[] =>
+  rows.sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0) || compareNames(a.name, b.name))
+
 export const listRecords = <K extends Kind>(kind: K, { includeInactive, locationId, floorId }: ListFilter) =>
   logFailure(`Error fetching ${kind}:`, async (): Promise<Records[K][]> => {
     const table: `pos_${Kind}` = `pos_${kind}`
@@ -51,7 +56,7 @@ export const listRecords = <K extends Kind>(kind: K, { includeInactive, location
       const rows = floorId
         ? await queryRecords<Records[K]>(table, `${where} AND floor_id = ?`, [...values, floorId], ORDER)
         : await queryRecords<Records[K]>(table, where, values, ORDER)
-      return rows.map((row) => ({ ...row, is_active: Boolean(row.is_active) }))
+      return inOrder(rows.map((row) => ({ ...row, is_active: Boolean(row.is_active) })))
     }
 
     async function fetchRows() {
@@ -60,7 +65,7 @@ export const listRecords = <K extends Kind>(kind: K, { includeInactive, location
         supabase.from(table).select('*').match(filters).order('sort_order').order('name'),
       )) as Records[K][]
       await cacheRecords(kind, rows)
-      return rows
+      return inOrder(rows)
     }
 
     if (!(await mayDeviceBeOnline())) return readCopies()

@@ -29,6 +29,7 @@ test.each(['online', 'offline'])(
     await createTable({ name: 'C', floor_id: hall.id })
     await updateTableStatus((await createTable({ name: 'B', floor_id: hall.id })).id, 'reserved')
     await deleteTable((await createTable({ name: 'Gone', floor_id: hall.id })).id)
+    for (const name of ['T10', 'T2']) await createTable({ name, sort_order: 2 })
     await addLocation(openShop())
     await createTable({ name: 'Elsewhere' })
     openShop(shop.locationId)
@@ -38,6 +39,8 @@ test.each(['online', 'offline'])(
       { name: 'B', status: 'reserved', is_active: true },
       { name: 'C', status: 'available', seats: 4, shape: 'square' },
       { name: 'A', floor_id: null },
+      { name: 'T2' },
+      { name: 'T10' },
     ])
     expect(namesOf(await getTables(true, hall.id))).toEqual(['B', 'C', 'Gone'])
     expect(await getFloorsWithCounts()).toMatchObject([
