@@ -193,8 +193,8 @@ describe('changes', () => {
       detail: useTicket(id).data,
     }))
     const voiding = { ticketId: id, status: 'void', voidReasonCode: 'mistake' } as const
-    await failTimes(ATTEMPTS, 'PATCH', 'saved_orders')
-    const writes = holdAnswers('saved_orders')
+    await failTimes(ATTEMPTS, 'POST', 'rpc/close_ticket')
+    const writes = holdAnswers('rpc/close_ticket')
     act(() => other().write.mutate(voiding))
     await waitFor(() => expect(list()).toEqual([]))
     expect(other().detail).toMatchObject({ status: 'void', void_reason_code: 'mistake' })

@@ -28,12 +28,18 @@ interface TicketSyncResult {
 const log = (level: 'info' | 'warn' | 'error', message: string, data?: unknown) =>
   persistDebugLog(level, 'TicketSyncService', message, data)
 
-/** Reports the ticket actions that were approved on this device. What the backend refuses is never sent again. */
+/**
+ * Reports the ticket actions that were approved on this device, of tickets that the backend has by now: it counts their
+ * bills. What it refuses is never sent again.
+ */
 async function syncPendingTicketActionEvents(): Promise<void> {
   const events = await executeSelectQuery<{ id: string }>(
     `SELECT id, idempotency_key, ticket_id, location_id, action, status, approved_by, policy_version,
        created_at AS occurred_at, error_message
-     FROM ticket_action_events WHERE sync_status = 'pending' ORDER BY created_at, rowid`,
+     FROM ticket_action_events event WHERE sync_status = 'pending' AND NOT EXISTS (
+       SELECT 1 FROM pending_ticket_structure_ops, json_each(ticket_ids) changed
+       WHERE pending_ticket_structure_ops.sync_status = 'pending' AND changed.value = event.ticket_id)
+     ORDER BY event.created_at, event.rowid`,
   )
   await pushInOrder(
     events,
@@ -146,13 +152,13 @@ export class TicketSyncService {
     result.ticketsSynced += await syncPendingCompletions()
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])
-    await syncPendingTicketActionEvents()
     const { tickets: replayed, items, locked, notices } = await replayTicketChanges()
     result.ticketsSynced += replayed
     result.itemsSynced += items
     if (replayed > 0) refreshTickets()
     tellNotices(notices)
     this.retrySoon(locked.size > 0)
+    await syncPendingTicketActionEvents()
 
     // A copy carries its count of bills. Sent ahead of the event of one of them, that bill would count twice.
     const tickets = await executeSelectQuery<{ id: string }>(

@@ -1,7 +1,9 @@
 import { hasWaitingChange, type TicketChanges } from '@/services/domain/ticket-service/change-log'
+import { findKnownBundle } from '@/services/domain/ticket-service/copies'
 import { toLineRecord } from '@/services/domain/ticket-service/line-records'
 import { deleteTickets, outbox } from '@/services/domain/ticket-service/local-tables'
 import { cacheBundles } from '@/services/domain/ticket-service/read-cache'
+import { billColumnsOf } from '@/services/domain/ticket-service/records'
 import { isRefusal } from '@/services/platform/push-pending'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -101,6 +103,17 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
 const replay = ({ id, op_type, payload }: TicketStructureOp) =>
   replays[op_type as 'save'](parseJsonRecord(payload) as unknown as TicketChanges['save'], id)
 
+/** The backend hears of them after the ticket. Until then a further print must not pass for the first. */
+async function withBillsPrintedHere(tx: SqliteConnection, bundles: readonly TicketBundle[]) {
+  const counted: TicketBundle[] = []
+  for (const { ticket, items } of bundles) {
+    const known = (await findKnownBundle(tx, ticket.id))?.ticket
+    const isAhead = Number(known?.bill_print_count ?? 0) > ticket.bill_print_count
+    counted.push({ ticket: isAhead ? { ...ticket, ...billColumnsOf(known) } : ticket, items })
+  }
+  return counted
+}
+
 /** The tickets on which nothing else waits are as the backend answers them from now on. */
 async function settle(tx: SqliteConnection, op: TicketStructureOp, ids: readonly string[], done: Done) {
   const now = new Date()
@@ -112,7 +125,7 @@ async function settle(tx: SqliteConnection, op: TicketStructureOp, ids: readonly
   await tx.run("DELETE FROM pending_ticket_structure_ops WHERE sync_status = 'synced' AND updated_at < ?", [
     weekAgo,
   ])
-  await cacheBundles(tx, done.bundles)
+  await cacheBundles(tx, await withBillsPrintedHere(tx, done.bundles))
   for (const id of ids) {
     if (await hasWaitingChange(tx, id)) continue
     await tx.run('DELETE FROM pending_ticket_completions WHERE id = ?', [id])
