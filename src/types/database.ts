@@ -3481,6 +3481,13 @@ export type Database = {
         }
         Returns: Json
       }
+      replace_items: {
+        Args: {
+          p_old_ids: string[]
+          p_new_ids: string[]
+        }
+        Returns: undefined
+      }
       rollback_transaction: {
         Args: {
           client_id: string

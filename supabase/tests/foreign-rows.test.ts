@@ -52,6 +52,11 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
     code: 'P0002',
   },
   {
+    name: 'replace_items',
+    args: () => ({ p_old_ids: [ids.pos_items], p_new_ids: [ids.pos_items] }),
+    code: 'P0002',
+  },
+  {
     name: 'get_unified_sales_report',
     args: () => ({ p_user_id: owner.userId, p_start: '2020-01-01', p_end: '2999-01-01' }),
     code: '42501',

@@ -208,7 +208,7 @@ describe('the import', () => {
     expect(await answerAlert('Cancel')).toMatchObject({ title: 'Overwrite items?' })
     expect(count('stock.csv')).toBe(0)
 
-    await failNext(shop.userId, 'PATCH', 'pos_items')
+    await failNext(shop.userId, 'POST', 'rpc/replace_items')
     await pick('New,5')
     await answerAlert('Overwrite')
     expect(await answerAlert()).toEqual({

@@ -1,6 +1,7 @@
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 
 import { type Shop, signInToShop } from '@test/shop'
+import { findItemByBarcode } from '@/services/domain/pos-service/items'
 import { shareTemplate } from '@/services/domain/item-import/template'
 import { offerFile, pickFile, sharedFiles } from '@/services/platform/device/files.node'
 import { queryClient } from '@/services/platform/query-client'
@@ -95,14 +96,125 @@ test('failed rows are told in order, and a refused category costs no item', asyn
   expect(await shop.read('pos_items')).toMatchObject([{ name: 'Soda', category_id: null }])
 })
 
+test('lines whose cells have moved fail alone, in any encoding', async () => {
+  const lines = [
+    'item_name,item_price,item_category',
+    'Glühwein,2.5,',
+    '"Tea,1,',
+    'Cola,1,500,Drinks',
+    '"Öl,1,',
+    'Pizza 12",8,',
+    'Water,1,',
+  ]
+  const torn = 'A quote is not closed'
+  expect(await run(Buffer.from(lines.join('\r\n'), 'latin1'))).toMatchObject({
+    success: 2,
+    failedItems: [
+      { name: 'Row 3', reason: torn },
+      { name: 'Row 4', reason: 'More cells than columns' },
+      { name: 'Row 5', reason: torn },
+    ],
+  })
+  expect(await namesIn('pos_items')).toEqual(['Glühwein', 'Water'])
+})
+
+/** The connection goes when so many requests have stored something. The last of them gets no answer any more. */
+function cutAfter(writes: number) {
+  const send = globalThis.fetch
+  let left = writes
+  return jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+    const answer = left > 0 && (await send(address, options))
+    if (options?.method === 'POST' && /pos_items|pos_variations|replace_items/.test(String(address))) left--
+    if (!answer || left <= 0) throw new TypeError('Network request failed')
+    return answer
+  })
+}
+
+const drinks = [
+  'item_name,item_price,item_barcode,variation_1_name,variation_1_price,variation_1_barcode',
+  'Cola,2,4006381333931,,,',
+  'Tea,3,5901234123457,Tasting,0,96385074',
+  'Water,1,,,,',
+].join('\n')
+
+const namesByCode = async () =>
+  Promise.all(
+    ['4006381333931', '5901234123457', '96385074'].map(async (code) => {
+      const { item, matchedVariation } = await findItemByBarcode(code)
+      return [item?.name, matchedVariation?.name, matchedVariation?.price]
+    }),
+  )
+const allDrinks = [
+  ['Cola', 'Regular', 2],
+  ['Tea', undefined, undefined],
+  ['Tea', 'Tasting', 0],
+]
+
+test('nothing is stored twice, and each barcode finds its item', async () => {
+  await add('pos_items', { name: 'Juice' })
+  const reason = 'Already in the catalog'
+  expect(await run(drinks)).toMatchObject({ success: 3, failed: 0 })
+  expect(await run(drinks)).toMatchObject({
+    ...{ success: 0, failed: 3 },
+    failedItems: ['Cola', 'Tea', 'Water'].map((name) => ({ name, reason })),
+  })
+  const others = csv('JUICE,1', 'Juice,1,Cartons', 'juice,1,cartons', 'Cola,1')
+  expect(await run(others)).toMatchObject({ success: 1, failedItems: [{}, {}, { name: 'Cola', reason }] })
+  expect(await namesIn('pos_items')).toEqual(['Cola', 'Juice', 'Juice', 'Tea', 'Water'])
+  expect(await namesByCode()).toEqual(allDrinks)
+})
+
+test('another barcode makes another item, a deleted one comes back as new', async () => {
+  const shirts = (...codes: string[]) =>
+    ['item_name,item_price,item_barcode', ...codes.map((code) => `Shirt,9,${code}`)].join('\n')
+  expect(await run(shirts('S1', 'M1'))).toMatchObject({ success: 2 })
+  const [{ id }] = await shop.read('pos_items')
+  await shop.client.from('pos_items').update({ is_active: false, price: 1 }).eq('id', id).throwOnError()
+  expect(await run(shirts('S1', 'M1'))).toMatchObject({ success: 1 })
+  expect(await shop.read('pos_items', { is_active: true })).toMatchObject([{ price: 9 }, { price: 9 }])
+})
+
+test.each([1, 2, 3])('cut off after write %i, the next run completes the catalog', async (writes) => {
+  const cut = cutAfter(writes)
+  await run(drinks)
+  cut.mockRestore()
+  await run(drinks)
+  expect(await namesIn('pos_items')).toEqual(['Cola', 'Tea', 'Water'])
+  expect(await namesByCode()).toEqual(allDrinks)
+})
+
+test.each([1, 2, 6])(
+  'overwriting cut off after write %i leaves the old items, and goes on',
+  async (writes) => {
+    await run('item_name,item_price,item_barcode\nOld cola,5,4006381333931')
+    const cut = cutAfter(writes)
+    await expect(run(drinks, { overwrite: true })).rejects.toMatchObject({ message: expect.any(String) })
+    cut.mockRestore()
+    expect(await namesIn('pos_items')).toEqual(['Old cola'])
+    expect((await namesByCode())[0]).toEqual(['Old cola', 'Regular', 5])
+
+    const requests = jest.spyOn(globalThis, 'fetch')
+    expect(await run(drinks, { overwrite: true })).toMatchObject({ success: 3, failed: 0 })
+    const sent = requests.mock.calls.flatMap(([address, options]) =>
+      String(address).includes('/pos_items') && options?.method === 'POST'
+        ? JSON.parse(String(options.body)).name
+        : [],
+    )
+    expect([...new Set(sent)]).toEqual(['Cola', 'Tea', 'Water'].slice(Math.floor(writes / 2)))
+    expect(await namesIn('pos_items')).toEqual(['Cola', 'Tea', 'Water'])
+    expect(await namesByCode()).toEqual(allDrinks)
+  },
+)
+
 test('overwrite replaces the items of this location only', async () => {
   await add('pos_items', { name: 'Old' })
   await add('pos_items', {
     name: 'Elsewhere',
     location_id: await shop.add('pos_locations', { name: 'Port' }),
   })
-  await run(csv('New,1'), { overwrite: true })
+  for (const price of [1, 2, 1]) await run(csv(`New,${price}`), { overwrite: true })
   expect(await namesIn('pos_items')).toEqual(['Elsewhere', 'New'])
+  expect(await shop.read('pos_items', { name: 'New', is_active: true })).toMatchObject([{ price: 1 }])
 })
 
 describe('with overwrite on, nothing changes after', () => {
@@ -123,6 +235,21 @@ describe('with overwrite on, nothing changes after', () => {
     { why: 'a header alone', content: () => csv(''), message: 'contains no item rows' },
     { why: 'no usable row', content: () => csv(',1', 'Tea,-1'), message: 'Row 2: Missing item name' },
     { why: 'other columns', content: () => 'name,price\nTea,1', message: 'no "item_name" column' },
+    {
+      why: 'no column for prices',
+      content: () => 'item_name,price\nTea,1',
+      message: 'no "item_price" column. It has: item_name, price.',
+    },
+    {
+      why: 'barcodes under another name',
+      content: () => 'item_name,item_price,Barcode\nTea,1,4006381333931',
+      message: 'no "item_barcode" column. It has: item_name, item_price, Barcode.',
+    },
+    {
+      why: 'two columns for prices',
+      content: () => 'item_name,item_price,item_price\nTea,1,2',
+      message: 'two "item_price" columns',
+    },
     { why: 'a broken workbook', content: cutOff, name: 'a.xlsx', message: 'could not be read' },
     { why: 'too many bytes', content: () => csv('x'.repeat(6e6)), message: 'larger than 5 MB' },
     { why: 'too many rows', content: () => csv('Tea,1\n'.repeat(10_001)), message: 'more than 10,000 rows' },
@@ -131,7 +258,8 @@ describe('with overwrite on, nothing changes after', () => {
     { why: 'unreadable items', arrange: failing('GET', 'pos_items') },
     {
       why: 'a refused clearing',
-      arrange: failing('PATCH', 'pos_items'),
+      content: () => csv('New,1'),
+      arrange: failing('POST', 'rpc/replace_items'),
       message: 'Could not clear existing items',
     },
     { why: 'no connection', arrange: goOffline, message: 'No connection' },

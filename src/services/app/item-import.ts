@@ -1,8 +1,8 @@
 import { readImportFile } from '@/services/domain/item-import/import-file'
-import { listActiveItemIds, readCategories, readDepartments } from '@/services/domain/item-import/library'
+import { openItemBook, readItems } from '@/services/domain/item-import/item-book'
+import { againWithoutAnswer, readCategories, readDepartments } from '@/services/domain/item-import/library'
 import { type ImportProgress, type ImportResults, storeRows } from '@/services/domain/item-import/store-rows'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
-import { softDeleteItemsBulk } from '@/services/domain/pos-service/item-changes'
 import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { PickedFile } from '@/types/files'
@@ -12,7 +12,7 @@ import { holdCatalogRefreshes, readOwnChanges } from './catalog-catch-up'
 
 interface ItemImport {
   file: PickedFile
-  /** Deactivates the location's items first. */
+  /** The location's items give way to those of the file. */
   overwrite: boolean
   onProgress?: (progress: ImportProgress) => void
 }
@@ -26,22 +26,32 @@ async function findPlace() {
   return { userId: data.user.id, locationId }
 }
 
+/** Cut off on the way, the old items are still there, all of them and alone. */
+async function replaceItems(oldIds: string[], newIds: string[]) {
+  const request = () => supabase.rpc('replace_items', { p_old_ids: oldIds, p_new_ids: newIds }).throwOnError()
+  await againWithoutAnswer(request).catch((error) => {
+    console.error('[ItemImport] The old items could not be replaced:', error)
+    throw isNoAnswer(error) ? error : new Error('Could not clear existing items before import')
+  })
+}
+
 async function run({ file, overwrite, onProgress }: ItemImport): Promise<ImportResults> {
   // All that can stop the import comes before its first change.
   const place = await findPlace()
   const { userId, locationId } = place
   const rows = await readImportFile(file, userId)
-  const [categories, departments, replacedIds] = await Promise.all([
+  const [categories, departments, known] = await Promise.all([
     readCategories(place),
     readDepartments(place),
-    overwrite ? listActiveItemIds(place) : [],
+    readItems(place),
   ])
+  const items = openItemBook(locationId, known, overwrite)
 
   return holdCatalogRefreshes(async () => {
-    if (replacedIds.length > 0 && !(await softDeleteItemsBulk(replacedIds))) {
-      throw new Error('Could not clear existing items before import')
+    const results = await storeRows(rows, { locationId, items, categories, departments }, onProgress)
+    if (items.replacedIds.length > 0 && results.success > 0) {
+      await replaceItems(items.replacedIds, items.storedIds)
     }
-    const results = await storeRows(rows, { locationId, categories, departments }, onProgress)
     await readOwnChanges(userId, locationId).catch((error) =>
       console.warn('[ItemImport] The catalog could not be read afterwards:', error),
     )

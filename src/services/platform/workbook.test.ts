@@ -1,54 +1,6 @@
 import { utils, write } from '@e965/xlsx'
 
-import { writeCsv } from '@/utils/csv'
-
-import { readCsv, readWorkbook } from './workbook'
-
-test.each([
-  {
-    why: 'no value is converted',
-    text: 'a,b,c\n007,1/2,=1+1',
-    rows: [
-      ['a', 'b', 'c'],
-      ['007', '1/2', '=1+1'],
-    ],
-  },
-  {
-    why: 'a byte order mark is no part of a name',
-    text: '\ufeffa,b\r\nCafé,茶',
-    rows: [
-      ['a', 'b'],
-      ['Café', '茶'],
-    ],
-  },
-  {
-    why: 'the header says what separates',
-    text: 'a;b\n1,5;x,y,z',
-    rows: [
-      ['a', 'b'],
-      ['1,5', 'x,y,z'],
-    ],
-  },
-  {
-    why: 'an inch sign opens no quote',
-    text: 'a,b\n12" pizza,1\nTea,2',
-    rows: [
-      ['a', 'b'],
-      ['12" pizza', '1'],
-      ['Tea', '2'],
-    ],
-  },
-])('reading CSV: $why', async ({ text, rows }) => {
-  expect(await readCsv(Buffer.from(text))).toEqual(rows)
-})
-
-test('a field is quoted only where it needs it, and reads back', async () => {
-  const rows = [['plain', 'a,b', 'say "hi"', 'two\nlines']]
-  expect(writeCsv([...rows, [1.5, true, null, NaN]])).toBe(
-    'plain,"a,b","say ""hi""","two\nlines"\r\n1.5,true,,',
-  )
-  expect(await readCsv(Buffer.from(writeCsv(rows)))).toEqual(rows)
-})
+import { readWorkbook } from './workbook'
 
 test.each(['xlsx', 'xls'] as const)(
   '%s: the first sheet, where a failed formula is no number',
@@ -57,5 +9,19 @@ test.each(['xlsx', 'xls'] as const)(
     utils.book_append_sheet(book, utils.aoa_to_sheet([['other']]), 'Items')
     const bytes = new Uint8Array(write(book, { type: 'array', bookType }))
     expect(await readWorkbook(bytes)).toEqual([['Tea', 5, true, '#ERROR']])
+  },
+)
+
+test.each(['xlsx', 'xls'] as const)(
+  '%s: a day is no number, and zeros that are shown count',
+  async (bookType) => {
+    const cells = [
+      { t: 'n', v: 46143, z: 'd. mmm' },
+      { t: 'n', v: 12345678905, z: '000000000000' },
+      { t: 'n', v: 2.5, z: '0' },
+    ]
+    const book = utils.book_new(utils.aoa_to_sheet([cells]))
+    const bytes = new Uint8Array(write(book, { type: 'array', bookType }))
+    expect(await readWorkbook(bytes)).toEqual([[expect.any(Date), '012345678905', 2.5]])
   },
 )

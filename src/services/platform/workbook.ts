@@ -1,8 +1,10 @@
-import type { CellObject, ParsingOptions } from '@e965/xlsx'
+import type { CellObject } from '@e965/xlsx'
 
 import type { Cell } from '@/utils/csv'
 
 export type { Cell }
+
+export type ReadCell = Cell | Date
 
 export interface Sheet {
   /** At most 31 characters, none of \ / ? * [ ] : and unlike the other sheets' names. */
@@ -20,26 +22,23 @@ export type SheetFormat = keyof typeof MIME_TYPES
 // Half a megabyte that most days never need.
 const loadLibrary = () => import('@e965/xlsx')
 
-/** The value of a failed formula is the number of its error, which would pass for an amount. */
-const valueOf = (cell?: CellObject): Cell => (cell?.t === 'e' ? '#ERROR' : (cell?.v as Cell))
-
-/** Goes by the cells that are there: the size that a sheet claims may be a billion of them. */
-async function readRows(content: string | Uint8Array, options: ParsingOptions): Promise<Cell[][]> {
-  const { read } = await loadLibrary()
-  const plain = { cellText: false, cellHTML: false, cellFormula: false }
-  // Without `raw`, the text "007" of a CSV file would become 7.
-  const { Sheets, SheetNames } = read(content, { ...options, ...plain, sheets: 0, dense: true, raw: true })
-  const rows: (CellObject[] | undefined)[] = Sheets[SheetNames[0] ?? '']?.['!data'] ?? []
-  return Array.from(rows, (row = []) => row.map(valueOf))
+function valueOf({ t, v, z }: CellObject = { t: 'z' }): ReadCell {
+  // The value of a failed formula is the number of its error, which would pass for an amount.
+  if (t === 'e') return '#ERROR'
+  // A format of zeros shows the zeros that a barcode begins with.
+  return Number.isInteger(v) && /^00+$/.test(String(z)) ? String(v).padStart(String(z).length, '0') : v
 }
 
-/** The first sheet of an XLSX or XLS file from A1, with typed values. Throws when the file is broken. */
-export const readWorkbook = (bytes: Uint8Array): Promise<Cell[][]> => readRows(bytes, { type: 'array' })
-
-/** UTF-8, every cell as its text. Where the comma is the decimal sign, spreadsheets separate by ";". */
-export function readCsv(bytes: Uint8Array): Promise<Cell[][]> {
-  const text = new TextDecoder().decode(bytes).replace(/^\ufeff/, '')
-  return readRows(text, { type: 'string', FS: /[,;\t]/.exec(text)?.[0] ?? ',' })
+/**
+ * The first sheet of an XLSX or XLS file from A1, with typed values. Throws when the file is broken. Goes by the cells
+ * that are there: the size that a sheet claims may be a billion of them.
+ */
+export async function readWorkbook(bytes: Uint8Array): Promise<ReadCell[][]> {
+  const { read } = await loadLibrary()
+  const formats = { cellText: false, cellHTML: false, cellFormula: false, cellNF: true, cellDates: true }
+  const { Sheets, SheetNames } = read(bytes, { type: 'array', ...formats, sheets: 0, dense: true, raw: true })
+  const rows: (CellObject[] | undefined)[] = Sheets[SheetNames[0] ?? '']?.['!data'] ?? []
+  return Array.from(rows, (row = []) => Array.from(row, valueOf))
 }
 
 /** An XLSX file. */

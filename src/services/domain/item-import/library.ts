@@ -5,6 +5,7 @@ import { toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
+import { isNoAnswer } from '@/utils/errors'
 
 // The backend alone is asked, and a failure is thrown. The catalog's usual reads answer a failure with the device's
 // copy or with nothing, and its writes with the outbox, where an item on the backend cannot refer to them.
@@ -14,11 +15,21 @@ export interface Place {
   locationId: string
 }
 
+/** Tries once more when no answer came. Whatever is created has its id, so that this stores it once. */
+export async function againWithoutAnswer<Answer>(create: () => PromiseLike<Answer>): Promise<Answer> {
+  try {
+    return await create()
+  } catch (error) {
+    if (!isNoAnswer(error)) throw error
+    return create()
+  }
+}
+
 type Named = Pick<Category, 'id' | 'name'>
 
 export type NameBook = ReturnType<typeof openNameBook>
 
-const keyOf = (name: string) => name.trim().toLowerCase()
+export const keyOf = (name: string) => name.trim().toLowerCase()
 
 /** Gives the id for a name, and creates what is missing. Of equal names the last is meant. */
 function openNameBook(known: readonly Named[], create: (row: Named) => PromiseLike<unknown>) {
@@ -28,7 +39,7 @@ function openNameBook(known: readonly Named[], create: (row: Named) => PromiseLi
   let created = 0
   return {
     countCreated: () => created,
-    /** Undefined when it could not be created. */
+    /** Undefined when it was refused. Throws without an answer: the item would lose its place. */
     async idOf(name: string | undefined): Promise<string | undefined> {
       if (!name) return undefined
       const key = keyOf(name)
@@ -36,10 +47,11 @@ function openNameBook(known: readonly Named[], create: (row: Named) => PromiseLi
       const row = drawn.get(key) ?? { id: randomUUID(), name }
       drawn.set(key, row)
       try {
-        await create(row)
+        await againWithoutAnswer(() => create(row))
         ids.set(key, row.id)
         created++
       } catch (error) {
+        if (isNoAnswer(error)) throw error
         console.error(`[ItemImport] Could not create "${name}":`, error)
       }
       return ids.get(key)
@@ -70,9 +82,4 @@ export async function readDepartments(place: Place): Promise<NameBook> {
     supabase.from('pos_departments').select('id, name').match(filters).order('is_active'),
   )
   return openNameBook(rows, createDepartment)
-}
-
-export async function listActiveItemIds(place: Place): Promise<string[]> {
-  const rows = await readAll(() => supabase.from('pos_items').select('id').match(toFilters(place)))
-  return rows.map(({ id }) => id)
 }

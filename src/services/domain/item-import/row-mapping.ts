@@ -1,12 +1,13 @@
 import type { VariationInput } from '@/services/domain/pos-service/variations'
-import type { Cell } from '@/services/platform/workbook'
-import { parseAmount } from '@/utils/amount'
+import type { ReadCell } from '@/services/platform/workbook'
 import { messageOf } from '@/utils/errors'
 
+import { type AmountReader, learnAmounts } from './amounts'
+import { type CodeReader, learnCodes } from './codes'
 import { TRACK_STOCK } from './template'
 
 /** The cells of a line by the names of their columns. */
-export type ImportRow = Record<string, Cell>
+export type ImportRow = Record<string, ReadCell>
 
 export interface RowFailure {
   name: string
@@ -17,56 +18,122 @@ export type ImportedItem = NonNullable<ReturnType<typeof mapRowToItem>>
 
 export type MappedRow = { item: ImportedItem; failure?: never } | { item?: never; failure: RowFailure }
 
-const textOf = (cell: Cell) => String(cell ?? '').trim() || undefined
-const isEmpty = (cell: Cell) => textOf(cell) === undefined
-const isFilled = (cell: Cell) => Boolean(cell) && !isEmpty(cell)
-const numberOf = (cell: Cell) => (typeof cell === 'number' ? cell : parseAmount(String(cell)))
-const stockOf = (cell: Cell) => Math.max(0, numberOf(cell) ?? 0)
-const tracksStock = (cell: Cell) => isEmpty(cell) || textOf(cell)?.toLowerCase() === 'true'
-
-function priceIn(row: ImportRow, column: string): number | undefined {
-  if (!isFilled(row[column])) return undefined
-  const price = numberOf(row[column])
-  if (price === null) throw new Error(`${column} is not a number: ${row[column]}`)
-  if (price < 0) throw new Error(`${column} is negative: ${row[column]}`)
-  // As many digits as a spreadsheet shows: its formula 1100 * 1.1 is stored as 1210.0000000000002.
-  return Number(price.toPrecision(15))
+/** How a file writes what can be written in several ways. */
+export interface WrittenStyle {
+  amount: AmountReader
+  code: CodeReader
 }
 
-/** Those that have a name or a price, rising. */
+const textOf = (cell: ReadCell) => String(cell ?? '').trim() || undefined
+const isEmpty = (cell: ReadCell) => textOf(cell) === undefined
+const isFilled = (cell: ReadCell) => Boolean(cell) && !isEmpty(cell)
+
+/** Spreadsheets write their own words for true and false into a CSV file. */
+const YES = 'true yes y 1 wahr ja vrai oui verdadero sí si verdadeiro sim vero sì waar ndiyo'.split(' ')
+const NO = 'false no n 0 falsch nein faux non falso não onwaar nee hapana'.split(' ')
+
+const FAILED_FORMULA = /^(#{3,}|#[A-Z/\d]+[!?]|#N\/A|#NV|#ERROR|Err:\d+)$/
+
+export function learnStyle(rows: readonly ImportRow[], separator?: string): WrittenStyle {
+  const cellsIn = (columns: RegExp) =>
+    rows.flatMap((row) => Object.keys(row).flatMap((column) => (columns.test(column) ? [row[column]] : [])))
+  const numbers = cellsIn(/_(price|stock_quantity)$/).filter((cell) => typeof cell === 'string')
+  return { amount: learnAmounts(numbers, separator), code: learnCodes(cellsIn(/_barcode$/)) }
+}
+
+/** The row with its style: each reading is undefined where the cell is empty, and throws what is wrong with it. */
+function openRow(row: ImportRow, { amount, code }: WrittenStyle) {
+  function read<Value>(column: string, toValue: (cell: ReadCell) => Value): Value | undefined {
+    if (isEmpty(row[column])) return undefined
+    try {
+      return toValue(row[column])
+    } catch (error) {
+      throw new Error(`${column} ${messageOf(error)}: ${String(row[column])}`)
+    }
+  }
+  const numberOf = (cell: ReadCell) => (typeof cell === 'number' ? cell : amount(String(cell)))
+  return {
+    priceIn: (column: string) =>
+      read(column, (cell) => {
+        const price = numberOf(cell)
+        if (price < 0) throw new Error('is negative')
+        // As many digits as a spreadsheet shows: its formula 1100 * 1.1 is stored as 1210.0000000000002.
+        return Number(price.toPrecision(15))
+      }),
+    stockIn: (column: string) =>
+      read(column, (cell) => {
+        const stock = numberOf(cell)
+        if (!Number.isInteger(stock)) throw new Error('is not a whole number')
+        return Math.max(0, stock)
+      }),
+    codeIn: (column: string) => read(column, code),
+    tracksStockIn: (column: string) =>
+      read(column, (cell) => {
+        const word = textOf(cell)!.toLowerCase()
+        if (!YES.includes(word) && !NO.includes(word)) throw new Error('is neither true nor false')
+        return YES.includes(word)
+      }) ?? true,
+  }
+}
+
+/** Those that have a name, a price or a barcode, rising. */
 function variationNumbersIn(row: ImportRow): number[] {
   const named = new Set(Object.keys(row).map((column) => Number(/^variation_(\d+)_/.exec(column)?.[1])))
   return [...named]
     .filter((number) => number >= 1)
     .filter(
-      (number) => isFilled(row[`variation_${number}_name`]) || !isEmpty(row[`variation_${number}_price`]),
+      (number) =>
+        isFilled(row[`variation_${number}_name`]) ||
+        isFilled(row[`variation_${number}_barcode`]) ||
+        !isEmpty(row[`variation_${number}_price`]),
     )
     .sort((one, other) => one - other)
 }
 
-function toVariation(row: ImportRow, number: number, is_default: boolean): VariationInput {
-  const cell = (field: string) => row[`variation_${number}_${field}`]
-  return {
-    name: isFilled(cell('name')) ? String(cell('name')) : `Variation ${number}`,
-    price: priceIn(row, `variation_${number}_price`) ?? 0,
-    barcode: isFilled(cell('barcode')) ? textOf(cell('barcode')) : undefined,
-    stock_quantity: isEmpty(cell('stock_quantity')) ? undefined : stockOf(cell('stock_quantity')),
-    track_stock: tracksStock(cell(TRACK_STOCK)),
-    is_default,
+function refuseSpoiled(row: ImportRow) {
+  for (const [column, cell] of Object.entries(row)) {
+    // Spreadsheets take "1.5" or "1/2" for a day.
+    if (cell instanceof Date) throw new Error(`${column} is a date`)
+    if (FAILED_FORMULA.test(String(cell))) throw new Error(`${column} is a failed formula: ${String(cell)}`)
   }
 }
 
-/** Null without a name. Throws at a price that cannot be charged. */
-export function mapRowToItem(row: ImportRow, userId: string) {
+/** The till finds neither of two variations with one code. */
+function refuseSharedCode(variations: readonly VariationInput[]) {
+  const codes = variations.flatMap(({ barcode }) => barcode ?? [])
+  const shared = codes.find((code, index) => codes.indexOf(code) !== index)
+  if (shared) throw new Error(`Two variations have the barcode ${shared}`)
+}
+
+/** Null without a name. Throws at what cannot be read, or in more than one way. */
+export function mapRowToItem(row: ImportRow, userId: string, style = learnStyle([row])) {
   if (!isFilled(row.item_name)) return null
-  const variations = variationNumbersIn(row).map((number, index) => toVariation(row, number, index === 0))
+  refuseSpoiled(row)
+  const { priceIn, stockIn, codeIn, tracksStockIn } = openRow(row, style)
+  const ownPrice = priceIn('item_price')
+  const variations = variationNumbersIn(row).map((number, index) => {
+    const column = (field: string) => `variation_${number}_${field}`
+    const price = priceIn(column('price')) ?? ownPrice
+    if (price === undefined) throw new Error(`Missing ${column('price')}`)
+    return {
+      name: isFilled(row[column('name')]) ? String(row[column('name')]) : `Variation ${number}`,
+      price,
+      barcode: codeIn(column('barcode')),
+      stock_quantity: stockIn(column('stock_quantity')),
+      track_stock: tracksStockIn(column(TRACK_STOCK)),
+      is_default: index === 0,
+    }
+  })
+  refuseSharedCode(variations)
+  const price = ownPrice || (variations[0]?.price ?? ownPrice)
+  if (price === undefined) throw new Error('Missing price')
   return {
     name: String(row.item_name).trim(),
     description: textOf(row.item_description),
-    price: priceIn(row, 'item_price') ?? variations[0]?.price ?? 0,
-    barcode: textOf(row.item_barcode),
-    stock_quantity: stockOf(row.item_stock_quantity),
-    track_stock: tracksStock(row[`item_${TRACK_STOCK}`]),
+    price,
+    barcode: codeIn('item_barcode'),
+    stock_quantity: stockIn('item_stock_quantity') ?? 0,
+    track_stock: tracksStockIn(`item_${TRACK_STOCK}`),
     categoryName: textOf(row.item_category),
     departmentName: textOf(row.item_department),
     is_active: true,
@@ -76,11 +143,16 @@ export function mapRowToItem(row: ImportRow, userId: string) {
 }
 
 /** `index` counts the rows below the header from 0. */
-export function mapRow(row: ImportRow, index: number, userId: string): MappedRow {
+export const rowName = (index: number) => `Row ${index + 2}`
+
+export function mapRow(row: ImportRow, index: number, userId: string, style?: WrittenStyle): MappedRow {
   try {
-    const item = mapRowToItem(row, userId)
-    return item ? { item } : { failure: { name: `Row ${index + 2}`, reason: 'Missing item name' } }
+    const item = mapRowToItem(row, userId, style)
+    return item ? { item } : { failure: { name: rowName(index), reason: 'Missing item name' } }
   } catch (error) {
-    return { failure: { name: String(row.item_name).trim(), reason: messageOf(error) } }
+    const isSpoiled = row.item_name instanceof Date
+    return {
+      failure: { name: isSpoiled ? rowName(index) : String(row.item_name).trim(), reason: messageOf(error) },
+    }
   }
 }

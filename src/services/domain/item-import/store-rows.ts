@@ -1,8 +1,9 @@
 import { createItem, type ItemInput } from '@/services/domain/pos-service/create-item'
-import { randomUUID } from '@/services/platform/device/random'
 import { isNoAnswer, reasonOf } from '@/utils/errors'
+import { uuidOf } from '@/utils/uuid-of'
 
-import type { NameBook } from './library'
+import type { ItemBook } from './item-book'
+import { againWithoutAnswer, type NameBook } from './library'
 import type { ImportedItem, MappedRow, RowFailure } from './row-mapping'
 
 export interface ImportResults {
@@ -22,31 +23,38 @@ export interface ImportProgress {
 
 interface Destination {
   locationId: string
+  items: ItemBook
   categories: NameBook
   departments: NameBook
 }
 
-async function storeItem(
-  { categoryName, departmentName, ...item }: ImportedItem,
-  { locationId, categories, departments }: Destination,
-) {
-  const input: ItemInput = {
-    ...item,
-    id: randomUUID(),
-    location_id: locationId,
-    category_id: await categories.idOf(categoryName),
-    department_id: await departments.idOf(departmentName),
+async function storeItem(item: ImportedItem, { locationId, items, categories, departments }: Destination) {
+  const { id, isStored } = items.draw(item)
+  if (!isStored) {
+    const { categoryName, departmentName, variations, barcode, ...fields } = item
+    const given =
+      variations.length > 0 ? variations : [{ name: 'Regular', price: item.price, barcode, is_default: true }]
+    const input: ItemInput = {
+      ...fields,
+      id,
+      location_id: locationId,
+      // Those that replace others are switched on together, when all are there.
+      is_active: items.replacedIds.length === 0,
+      category_id: await categories.idOf(categoryName),
+      department_id: await departments.idOf(departmentName),
+      // A variation's code leads to that variation, any other one to the choice between them.
+      barcode: given.some((variation) => variation.barcode === barcode) ? null : barcode,
+      variations: given.map((variation, index) => ({ ...variation, id: uuidOf(`${id}:${index}`) })),
+    }
+    await againWithoutAnswer(() => createItem(input, { isExact: true }))
   }
-  try {
-    await createItem(input)
-  } catch (error) {
-    if (!isNoAnswer(error)) throw error
-    // Under its id, this completes whatever the first try has stored.
-    await createItem(input)
-  }
+  items.enter(item, id)
 }
 
-/** One after the other. When the connection is gone the rest fail at once, instead of each after its time limit. */
+/**
+ * One after the other. When the connection is gone the rest fail at once, instead of each after its time limit. Items
+ * that replace others are of no use in part: there it throws.
+ */
 export async function storeRows(
   rows: readonly MappedRow[],
   destination: Destination,
@@ -61,6 +69,7 @@ export async function storeRows(
     else {
       onProgress?.({ done, total })
       await storeItem(item, destination).catch((error) => {
+        if (isNoAnswer(error) && destination.items.replacedIds.length > 0) throw error
         const reason = reasonOf(error, 'Failed to create item')
         failedItems.push({ name: item.name, reason })
         if (isNoAnswer(error)) cutOff = reason

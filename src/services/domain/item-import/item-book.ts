@@ -1,0 +1,103 @@
+import { formatBarcode } from '@/services/domain/pos-service/barcodes'
+import { readAll } from '@/services/domain/shared/backend-reads'
+import { supabase } from '@/services/platform/supabase'
+import { uuidOf } from '@/utils/uuid-of'
+
+import { keyOf, type Place } from './library'
+import type { ImportedItem } from './row-mapping'
+
+interface KnownItem {
+  id: string
+  name: string
+  barcode: string | null
+  is_active: boolean
+  category: { name: string } | null
+  variations: { barcode: string | null; is_active: boolean }[]
+}
+
+/** Those of the location, the deactivated ones too. */
+export const readItems = ({ userId, locationId }: Place): Promise<KnownItem[]> =>
+  readAll(() =>
+    supabase
+      .from('pos_items')
+      .select(
+        'id, name, barcode, is_active, category:pos_categories(name), variations:pos_variations(barcode, is_active)',
+      )
+      .match({ user_id: userId, location_id: locationId }),
+  )
+
+interface Identity {
+  name: string
+  category?: string
+  codes: (string | null | undefined)[]
+}
+
+/** Tells two items apart: by their barcodes, or by name and category where one of them has none. */
+function openIdentities() {
+  const codes = new Set<string>()
+  const names = new Set<string>()
+  const namesWithoutCode = new Set<string>()
+  const describe = (item: Identity) => ({
+    own: item.codes.flatMap((code) => (code ? formatBarcode(code) : [])),
+    name: JSON.stringify([keyOf(item.name), keyOf(item.category ?? '')]),
+  })
+  return {
+    has(item: Identity): boolean {
+      const { own, name } = describe(item)
+      return own.some((code) => codes.has(code)) || (own.length > 0 ? namesWithoutCode : names).has(name)
+    },
+    add(item: Identity): void {
+      const { own, name } = describe(item)
+      own.forEach((code) => codes.add(code))
+      names.add(name)
+      if (own.length === 0) namesWithoutCode.add(name)
+    },
+  }
+}
+
+const identityOf = ({ name, categoryName, barcode, variations }: ImportedItem): Identity => ({
+  name,
+  category: categoryName,
+  codes: [barcode, ...variations.map((variation) => variation.barcode)],
+})
+
+export type ItemBook = ReturnType<typeof openItemBook>
+
+/**
+ * Says under which id a row is stored, and refuses what the catalog has. A run that was cut off is known by its ids, for
+ * they are drawn from the rows. When the file replaces the active items, those are part of the draw: the same file
+ * makes new items once they are replaced.
+ */
+export function openItemBook(locationId: string, items: readonly KnownItem[], overwrite: boolean) {
+  const active = items.filter(({ is_active }) => is_active)
+  const replacesActive = overwrite && active.length > 0
+  const replacedIds = replacesActive ? active.map(({ id }) => id) : []
+  const seed = uuidOf([locationId, ...replacedIds.sort()].join())
+  // The connection may have gone between an item and its variations.
+  const complete = new Set(items.filter(({ variations }) => variations.length > 0).map(({ id }) => id))
+  const begun = new Set(items.filter(({ id }) => !complete.has(id)).map(({ id }) => id))
+
+  const identities = openIdentities()
+  for (const { name, category, barcode, variations } of replacesActive ? [] : active) {
+    const sold = variations.filter(({ is_active }) => is_active)
+    identities.add({ name, category: category?.name, codes: [barcode, ...sold.map((one) => one.barcode)] })
+  }
+  const storedIds: string[] = []
+  return {
+    replacedIds,
+    storedIds,
+    draw(item: ImportedItem): { id: string; isStored: boolean } {
+      let id = uuidOf(seed + JSON.stringify(item))
+      // It was imported before, and deleted or renamed since.
+      while (!replacesActive && complete.has(id)) id = uuidOf(id)
+      if (!begun.has(id) && identities.has(identityOf(item))) throw new Error('Already in the catalog')
+      return { id, isStored: complete.has(id) }
+    },
+    enter(item: ImportedItem, id: string): void {
+      begun.delete(id)
+      complete.add(id)
+      identities.add(identityOf(item))
+      storedIds.push(id)
+    },
+  }
+}
