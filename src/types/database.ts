@@ -3286,6 +3286,10 @@ export type Database = {
           action_authorization_id: string | null
           created_at: string | null
           updated_at: string | null
+          merged_into: string | null
+          continues: string | null
+          paid_by: string | null
+          paid_again_by: string[] | null
           customer_name: string | null
           customer_phone: string | null
           customer_email: string | null
