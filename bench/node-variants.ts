@@ -1,4 +1,6 @@
+import { readdirSync } from 'node:fs'
 import Module from 'node:module'
+import path from 'node:path'
 
 type Resolve = (request: string, ...rest: unknown[]) => string
 
@@ -7,9 +9,17 @@ type Resolve = (request: string, ...rest: unknown[]) => string
 const loader = Module as unknown as { _resolveFilename: Resolve }
 const resolve = loader._resolveFilename
 
+// Few have any. To look for those of every module takes a second.
+const variants = new Set(
+  readdirSync(path.join(__dirname, '../src'), { recursive: true, encoding: 'utf8' }).flatMap(
+    (file) => /([^\\/]+\.(node|web))\.tsx?$/.exec(file)?.[1] ?? [],
+  ),
+)
+
 loader._resolveFilename = (request, ...rest) => {
   if (!/^(\.|@\/)/.test(request)) return resolve(request, ...rest)
   for (const variant of ['.node', '.web']) {
+    if (!variants.has(path.basename(request) + variant)) continue
     try {
       return resolve(request + variant, ...rest)
     } catch {

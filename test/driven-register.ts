@@ -1,14 +1,12 @@
 import '../bench/node-variants'
 import './register-settings'
 
-import Database from 'better-sqlite3'
-
 import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { recordSplitPayment, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/database/engine'
-import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -17,6 +15,7 @@ import type { Location } from '@/types/location'
 
 import { type IntakeOrder, takeInOnlineOrders } from './driven-intake'
 import { carryOutTicketOrder, type TicketOrder } from './driven-tickets'
+import { connect, type Mishaps, prepareMishaps } from './mishaps'
 
 // A register in a process of its own, which does what the test that started it says, and suffers what it says.
 
@@ -35,46 +34,6 @@ export type Order =
   | IntakeOrder
   | { do: 'sync' }
   | { do: 'read' }
-
-export interface Mishaps {
-  /** What becomes of the next requests: lost on the way there, or on the way back when the backend has done its part. */
-  requests: ('answered' | 'lost' | 'unanswered')[]
-  /** The register dies before the next local statement but so many. */
-  statementsLeft?: number
-}
-
-let isOnline = true
-let mishaps: Mishaps = { requests: [] }
-
-const send = globalThis.fetch
-globalThis.fetch = async (...request) => {
-  const fate = String(request[0]).includes('/rest/') ? mishaps.requests.shift() : 'answered'
-  if (!isOnline || fate === 'lost') throw new TypeError('Network request failed')
-  const answer = await send(...request)
-  if (fate === 'unanswered') throw new TypeError('Network request failed')
-  return answer
-}
-
-function countStatement() {
-  if (mishaps.statementsLeft === undefined) return
-  if (mishaps.statementsLeft-- === 0) process.kill(process.pid, 'SIGKILL')
-}
-
-const { prepare, exec } = Database.prototype
-Database.prototype.exec = function (sql) {
-  countStatement()
-  return exec.call(this, sql)
-}
-Database.prototype.prepare = function (this: Database.Database, sql: string) {
-  const statement = prepare.call(this, sql)
-  const run = statement.run.bind(statement)
-  return Object.assign(statement, {
-    run(values: unknown[]) {
-      countStatement()
-      return run(values)
-    },
-  })
-} as typeof prepare
 
 let userId = ''
 
@@ -111,8 +70,7 @@ async function carryOut(order: Order): Promise<unknown> {
     case 'open':
       return open(order)
     case 'connect':
-      isOnline = order.isOnline
-      return reportNetworkState({ isConnected: isOnline, isInternetReachable: isOnline })
+      return connect(order.isOnline)
     case 'sell': {
       const { ware, quantity, clientTxnId } = order
       const sale = { amount: quantity * 1000, cartItems: linesOf(ware, quantity) }
@@ -122,7 +80,7 @@ async function carryOut(order: Order): Promise<unknown> {
       const { ware, quantity, reference } = order
       const parts = ['Cash', 'Cheque'].map((paymentType) => ({ amount: quantity * 500, paymentType }))
       const sale = { amount: quantity * 1000, cartItems: linesOf(ware, quantity) }
-      return recordSplitPayment({ ...sale, parts, isOnline, reference })
+      return recordSplitPayment({ ...sale, parts, isOnline: await isOnline(), reference })
     }
     case 'edit': {
       const { ware, price, stock_quantity } = order
@@ -144,7 +102,7 @@ async function carryOut(order: Order): Promise<unknown> {
 
 for (const method of ['log', 'warn', 'error'] as const) console[method] = () => undefined
 process.on('message', (message: { order: Order; ahead: Mishaps }) => {
-  mishaps = message.ahead
+  prepareMishaps(message.ahead)
   carryOut(message.order).then(
     (result) => process.send!({ result: result ?? null }),
     (error) => process.send!({ error: String(error) }),

@@ -1,75 +1,46 @@
-import { type ChildProcess, fork } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 
 import { toOnlineOrder } from '@/services/domain/online-order-service/records'
 
 import { type Account, signUpOwner } from '../../../test/backend'
-import type { Mishaps, Order, Ware } from '../../../test/driven-register'
+import { createDice } from '../../../test/dice'
+import type { Order, Ware } from '../../../test/driven-register'
+import type { Mishaps } from '../../../test/mishaps'
 import { placeOnlineOrder, readOnlineSale } from '../../../test/online-orders'
 import { startPrinter } from '../../../test/printer'
+import { endRegisterProcesses, startRegisterProcess } from '../../../test/register-process'
 import { createWaiter, readTickets } from '../../../test/ticket-waiter'
 import { until } from '../../../test/until'
 
 const folder = mkdtempSync(join(tmpdir(), 'registers-'))
-const running = new Set<ChildProcess>()
 afterAll(() => {
-  for (const register of running) register.kill('SIGKILL')
+  endRegisterProcesses()
   rmSync(folder, { recursive: true, force: true })
 })
 
-/** Whole numbers from 0 up to the limit, the same ones for the same seed. */
-function createDice(seed: number) {
-  let state = seed
-  return (limit: number) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return Math.floor((state / 2 ** 32) * limit)
-  }
-}
-
-const noMishaps: Mishaps = { requests: [] }
-
-/** Null when the register did not live to answer. */
-const ask = (register: ChildProcess, order: Order, ahead = noMishaps) =>
-  new Promise<{ result: unknown } | null>((answer, fail) => {
-    const onExit = () => answer(null)
-    register.once('exit', onExit)
-    register.once('message', (message: { result: unknown; error?: string }) => {
-      register.off('exit', onExit)
-      if (message.error) fail(new Error(`${order.do}: ${message.error}`))
-      else answer(message)
-    })
-    // One that has just died takes no order, and says so itself.
-    register.send({ order, ahead }, () => undefined)
-  })
-
 /** Is restarted on the same files whenever it has died, and is then told the same again, as a cashier would. */
 function createRegister(opening: Order) {
-  let register: ChildProcess | null = null
+  let register: ReturnType<typeof startRegisterProcess> | null = null
   let connection: Order = { do: 'connect', isOnline: true }
   const files = mkdtempSync(join(folder, 'register-'))
 
-  async function start(): Promise<ChildProcess> {
-    const started = fork(resolve('test/driven-register.ts'), {
-      execArgv: ['--import', 'tsx'],
-      env: { ...process.env, REGISTER_DATA_DIR: files },
-    })
-    running.add(started)
-    started.once('exit', () => {
-      running.delete(started)
+  async function start() {
+    const started = startRegisterProcess('test/driven-register.ts', files)
+    started.onExit(() => {
       register = null
     })
-    await ask(started, opening)
-    await ask(started, connection)
+    await started.ask(opening)
+    await started.ask(connection)
     return started
   }
 
   return async function tell(order: Order, ahead?: Mishaps): Promise<unknown> {
     if (order.do === 'connect') connection = order
     register ??= await start()
-    const answer = await ask(register, order, ahead)
+    const answer = await register.ask(order, ahead)
     return answer ? answer.result : tell(order)
   }
 }

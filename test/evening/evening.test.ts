@@ -1,0 +1,14 @@
+import { playEvening } from './play'
+import { tellEvening } from './tell'
+
+test.each([{ seed: 1 }, { seed: 2 }, { seed: 3 }])(
+  'after a random evening every unit and payment is where it belongs, seed $seed',
+  async ({ seed }) => {
+    const evening = await playEvening(seed)
+    if (evening.wrongs.length > 0) throw new Error(tellEvening(evening))
+  },
+)
+
+test('an evening on which nothing goes wrong ends well', async () => {
+  expect(await playEvening(1, { isCalm: true })).toMatchObject({ wrongs: [] })
+})
