@@ -3,6 +3,7 @@ import { type ReactElement, useState } from 'react'
 
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
+import { answerAlert } from '@test/notices'
 import {
   createModifierGroup,
   setItemModifierGroups,
@@ -11,6 +12,7 @@ import {
 import type { CustomerRow } from '@/services/domain/customer-service/records'
 import { createTax, updateTax } from '@/services/domain/tax-service'
 import type { Expense, Vendor } from '@/types/expense'
+import type { TeamMember } from '@/types/team'
 import { changesBetween } from '@/utils/changes'
 import { pause } from '@/utils/time'
 
@@ -22,6 +24,7 @@ import { EditVendorModal } from './expenses/vendor/EditVendorModal'
 import { ModifiersManagement } from './modifiers/ModifiersManagement'
 import { ManageFloorsTables } from './tables/ManageFloorsTables'
 import { TaxesScreen } from './taxes/TaxesScreen'
+import { TeamMemberEditModal } from './team/TeamMemberEditModal'
 
 /** A form that one person has open while a colleague writes the same record elsewhere. */
 interface OpenForm {
@@ -41,6 +44,8 @@ interface OpenForm {
   /** What the colleague changes besides. */
   beside: object
   save?: string
+  /** An alert tells how the save ended. */
+  hasAlert?: true
   /** Deleted for good, not switched off. */
   isRemoved?: true
 }
@@ -135,6 +140,17 @@ const FORMS: Record<string, OpenForm> = {
     save: 'Save bill',
     isRemoved: true,
   },
+  'team member': {
+    table: 'team_members',
+    row: { preferred_name: 'Ada', mobile_number: '0754', pin_code: '2468' },
+    shown: ({ id }: TeamMember, onClose) => <TeamMemberEditModal memberId={id} onClose={onClose} />,
+    ...{ field: 'Phone number', typed: '0755', column: 'mobile_number', theirs: '0756' },
+    told: 'Mobile number was changed to 0756 by somebody else meanwhile. It is now 0755.',
+    beside: { is_active: false, pin_code: '1357' },
+    save: 'Update team member',
+    hasAlert: true,
+    isRemoved: true,
+  },
 }
 
 /** A form that its route or list would open and close. */
@@ -149,7 +165,8 @@ async function addBeneath(shop: Shop, table: string): Promise<object> {
   return { vendor_id: await shop.add('pos_vendors', { name: 'Dairy', location_id: shop.locationId }) }
 }
 
-async function openForm({ table, row, shown, open = [], field, typed, save = 'Save', isRemoved }: OpenForm) {
+async function openForm(form: OpenForm) {
+  const { table, row, shown, open = [], field, typed, save = 'Save', hasAlert, isRemoved } = form
   const shop = await signInToShop()
   const beneath = await addBeneath(shop, table)
   const id = await shop.add(table, { ...row, ...beneath, location_id: shop.locationId })
@@ -174,6 +191,7 @@ async function openForm({ table, row, shown, open = [], field, typed, save = 'Sa
     async save() {
       await fill(field, typed)
       await press(save)
+      if (hasAlert) await answerAlert()
     },
   }
 }

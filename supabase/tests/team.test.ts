@@ -62,6 +62,24 @@ describe('the owner as a member of the team', () => {
   })
 })
 
+test('who is hired for a location that is deleted may work at all of them', async () => {
+  const { client } = await signUpOwner()
+  const open = async (name: string) =>
+    (await client.from('pos_locations').insert({ name }).select('id').single().throwOnError()).data!.id
+  const [left, removed, kept] = await Promise.all(['Harbour', 'Pier', 'Market'].map(open))
+  const hireFor = (preferred_name: string, location_id: string, pin_code: string) =>
+    client.from('team_members').insert({ preferred_name, location_id, pin_code }).throwOnError()
+  await hireFor('Ada', left, '0001')
+  await hireFor('Ben', removed, '0002')
+  await hireFor('Cleo', kept, '0003')
+
+  await client.from('pos_locations').update({ is_active: false }).eq('id', left).throwOnError()
+  await client.from('pos_locations').delete().eq('id', removed).throwOnError()
+  await hireFor('Dora', left, '0004')
+  const { data } = await client.from('team_members').select('location_id').order('pin_code').throwOnError()
+  expect(data!.map(({ location_id }) => location_id)).toEqual([null, null, kept, null])
+})
+
 test('a proposed PIN is free, until there is none left', async () => {
   const account = await signUpOwner()
   const propose = () => account.client.rpc('generate_unique_pin', { p_owner_id: account.userId })

@@ -58,9 +58,9 @@ test('a passkey is registered, listed and removed', async () => {
   await screen.findByText('No passkeys registered yet.')
 })
 
-test('who may only read the settings neither adds nor removes a way into the account', async () => {
+test('a manager neither adds nor removes a way into the account', async () => {
   await signInToShop()
-  await workAs({ settings: { read: true } })
+  await workAs('manager')
   answerInstead({ 'GET /auth/v1/passkeys': () => ({ passkeys: [{ id: 'only' }] }) })
   attachPasskeyMaker()
   await renderScreen(<PasskeysScreen />)

@@ -5,7 +5,7 @@ import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
-import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useOwnerGuard } from '@/components/ui/usePermissionGuard'
 import { useDeletePasskey, usePasskeys } from '@/hooks/queries/usePasskeys'
 import { canUsePasskeys, type Passkey, PASSKEYS_UNAVAILABLE } from '@/services/domain/auth/passkeys'
 
@@ -46,9 +46,9 @@ function describeUse({ last_used_at, created_at }: Passkey): string {
 
 function PasskeyRow({ passkey }: { passkey: Passkey }) {
   const { mutate, isPending } = useDeletePasskey()
-  const may = usePermissionGuard('settings')
+  const isForOwner = useOwnerGuard()
   const remove = async () => {
-    if (!may('update')) return
+    if (!isForOwner()) return
     const isSure = await confirm({
       title: 'Delete passkey',
       message: 'Are you sure you want to remove this passkey?',

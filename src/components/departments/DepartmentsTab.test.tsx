@@ -42,7 +42,7 @@ test('a department is given items, categories and a member, whose sale screen th
   await shop.loadCatalog()
   await workAs('manager', 'Max')
   const ada = await hire('cashier')
-  await teamService.updateTeamMember(ada.id, { location_id: shop.locationId })
+  await teamService.updateTeamMember(ada.id, { loaded: {}, changed: { location_id: shop.locationId } })
   const { rerender, router } = await renderScreen(<DepartmentsTab />)
   await screen.findByText('No Departments Yet')
 
@@ -166,7 +166,7 @@ test('a member of a deleted department sells everything again', async () => {
   await shop.addRow('pos_variations', { item_id, name: 'Regular', price: 10, is_default: true })
   await shop.loadCatalog()
   const ada = await hire('cashier')
-  await teamService.updateTeamMember(ada.id, { department_id })
+  await teamService.updateTeamMember(ada.id, { loaded: {}, changed: { department_id } })
   await teamService.getTeamMembers()
   expect(await clockInWithPin(ada.pin_code)).toMatchObject({ member: { department_id } })
   await renderScreen(<LibraryTab onCheckoutPress={jest.fn()} />)

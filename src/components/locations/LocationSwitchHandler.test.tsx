@@ -5,10 +5,12 @@ import { backend } from '@test/backend'
 import { press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 
+import { teamService } from '@/services/domain/team-service'
 import { deviceEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useTeamStore } from '@/store/useTeamStore'
 
 import { LocationSwitchHandler } from './LocationSwitchHandler'
 
@@ -51,6 +53,17 @@ test('whoever works at the location that is left is clocked out', async () => {
   await screen.findByText('Selling')
   expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: false }])
   expect(usePOSDataStore.getState().isInitialDataLoaded).toBe(true)
+})
+
+test('a location where nobody was hired opens only to a PIN', async () => {
+  const { id } = await workAs('manager')
+  const move = { location_id: shop.locationId }
+  await shop.client.from('team_members').update(move).eq('id', id).throwOnError()
+  await teamService.getTeamMembers()
+  await switchToHarbour()
+  await screen.findByText('Selling')
+  expect(useTeamStore.getState()).toMatchObject({ currentTeamMember: null, sessionReadiness: 'ready' })
+  expect(useTeamStore.getState().isClockGateLocked()).toBe(true)
 })
 
 test('without a location to return to, a failed load waits for a retry', async () => {

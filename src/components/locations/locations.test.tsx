@@ -7,6 +7,7 @@ import { type Shop, signInToShop, workAs } from '@test/shop'
 import { pressOnTop } from '@test/top-sheet'
 
 import { MenuScreen } from '@/components/navigation/MenuScreen'
+import { teamService } from '@/services/domain/team-service'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -68,6 +69,18 @@ describe('the switcher', () => {
     await press('Harbour')
     await isGone('Switching locations')
     expect([currentId(), split().isActive]).toEqual([harbour, false])
+  })
+
+  test('tells a manager of one location that only the owner could open another', async () => {
+    const { id } = await workAs('manager')
+    const move = { location_id: shop.locationId }
+    await shop.client.from('team_members').update(move).eq('id', id).throwOnError()
+    await teamService.getTeamMembers()
+    await open('Switch Location')
+    await press('Harbour')
+    expect((await answerAlert('Cancel')).title).toBe('Only the owner can sign in there')
+    await isGone('Switching locations')
+    expect(currentId()).toBe(shop.locationId)
   })
 
   test('closes when the policy refuses', async () => {

@@ -1,9 +1,12 @@
 import { useEffect } from 'react'
 
+import { confirm } from '@/components/ui/confirm'
 import { useAuth } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { requestLocationSwitch, type SwitchRequest } from '@/services/app/location-switch'
+import { hasStaffAt } from '@/services/domain/team-service/clock-gate'
 import { useIsLoadingLocations, useLoadLocations, useLocations } from '@/store/useLocationStore'
+import { useTeamStore } from '@/store/useTeamStore'
 
 /** The owner's locations, read anew for each screen that opens with them. Offline the device's list stays. */
 export function useFreshLocations() {
@@ -19,7 +22,19 @@ export function useFreshLocations() {
   }
 }
 
+/** A manager of another location could neither open the register there nor bring it back. */
+async function acceptsOwnersPin(locationId: string): Promise<boolean> {
+  if (useTeamStore.getState().isOwner() || (await hasStaffAt(locationId))) return true
+  return confirm({
+    title: 'Only the owner can sign in there',
+    message:
+      "Nobody else works at this location. After the switch, the register opens only to the owner's PIN.",
+    confirmText: 'Switch',
+  })
+}
+
 export function useRequestSwitch() {
   const holdsTicket = usePOSCart((cart) => cart.currentTicketId !== null)
-  return (request: Omit<SwitchRequest, 'holdsTicket'>) => requestLocationSwitch({ ...request, holdsTicket })
+  return async (request: Omit<SwitchRequest, 'holdsTicket'>) =>
+    (await acceptsOwnersPin(request.locationId)) && requestLocationSwitch({ ...request, holdsTicket })
 }

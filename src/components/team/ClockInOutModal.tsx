@@ -47,7 +47,7 @@ export function ClockInOutModal({
       console.log('[ClockInOutModal] Passcode view requested without clearing team session')
     }
     let isCurrent = true
-    void checkTeamAvailability(locationId).then((isAvailable) => {
+    void checkTeamAvailability().then((isAvailable) => {
       if (isCurrent) setHasTeamMembers(isAvailable)
     })
     return () => {

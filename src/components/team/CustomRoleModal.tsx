@@ -23,10 +23,10 @@ export function CustomRoleModal({ visible, onClose, onCreated }: CustomRoleModal
   const { control } = form
   const name = useWatch({ control, name: 'name' })
   const create = useCreateJobRole()
-  const { mayCreateRole, mayGiveRole } = useTeamRights()
+  const { mayCreateRole } = useTeamRights()
 
   async function save(values: RoleFormValues) {
-    if (!mayCreateRole() || !mayGiveRole(values.name)) return false
+    if (!mayCreateRole()) return false
     onCreated(await create.mutateAsync(toNewRole(values)))
     return true
   }

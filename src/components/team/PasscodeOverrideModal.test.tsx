@@ -2,6 +2,8 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { Modal, Vibration } from 'react-native'
 
 import { inStore } from '../../../test/in-store'
+import { countPinTry } from '@/services/domain/team-service/pin-tries'
+
 import { PasscodeOverrideModal } from './PasscodeOverrideModal'
 
 const onClose = jest.fn()
@@ -62,4 +64,17 @@ test('a code can be corrected while it is checked, and a refusal stays on show',
   screen.getByText('Enter a valid owner or manager PIN')
   await act(async () => answers[1]!(true))
   expect(onSuccess).toHaveBeenCalledTimes(1)
+})
+
+test('who guesses waits here as at the clock-in, also at a pad that was opened anew', async () => {
+  jest.useFakeTimers()
+  for (let guess = 0; guess < 15; guess++) countPinTry()
+  const validateCode = jest.fn(async () => true)
+  render(pad({ validateCode }), inStore)
+  press('1234')
+  await act(() => jest.advanceTimersByTimeAsync(9000))
+  expect(validateCode).not.toHaveBeenCalled()
+  await act(() => jest.advanceTimersByTimeAsync(20_000))
+  expect(onSuccess).toHaveBeenCalledTimes(1)
+  jest.useRealTimers()
 })

@@ -1,6 +1,6 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { useEffect, useRef, useState } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
 import { Backdrop } from '@/components/ui/Backdrop'
@@ -12,6 +12,7 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useTimeout } from '@/hooks/useTimeout'
 import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
+import { tryPin } from '@/services/domain/team-service/pin-tries'
 import { vibrateRefusal } from '@/services/platform/device/haptics'
 import { reasonOf } from '@/utils/errors'
 
@@ -52,6 +53,8 @@ function PasscodePad({
   const [code, setCode] = useState('')
   const [error, setError] = useState<string | null>(null)
   const [isFlashing, setFlashing] = useState(false)
+  /** A code can be corrected, and sent again, while the one before is being checked. */
+  const [checks, setChecks] = useState(0)
   const isShown = useRef(false)
 
   useEffect(() => {
@@ -67,12 +70,14 @@ function PasscodePad({
   const erase = () => setCode((held) => held.slice(0, -1))
   const submit = async () => {
     let refusal = invalidMessage
-    const isValid = await (async () => validateCode(code))().catch((failure: unknown) => {
+    setChecks((running) => running + 1)
+    const isValid = await tryPin(async () => validateCode(code)).catch((failure: unknown) => {
       refusal = reasonOf(failure)
       return false
     })
     // Whoever has closed the pad meanwhile no longer wants the step that it protects.
     if (!isShown.current) return
+    setChecks((running) => running - 1)
     setCode('')
     if (isValid) {
       setError(null)
@@ -108,7 +113,7 @@ function PasscodePad({
             <ThemedText accessibilityRole="header" numberOfLines={1} style={styles.title}>
               {title}
             </ThemedText>
-            <View style={styles.slot} />
+            <View style={styles.slot}>{checks > 0 && <ActivityIndicator color={palette.text} />}</View>
           </View>
           <View style={styles.body}>
             <ThemedText style={styles.subtitle}>{subtitle}</ThemedText>

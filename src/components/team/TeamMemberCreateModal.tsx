@@ -34,7 +34,6 @@ export function TeamMemberCreateModal({ onMemberCreated, ...frame }: TeamMemberC
   return (
     <MemberForm
       {...frame}
-      mode="new"
       form={form}
       isSaving={create.isPending}
       write={({ pin_code = '', ...values }) => create.mutateAsync({ ...values, pin_code, id })}

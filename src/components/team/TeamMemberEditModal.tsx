@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useForm } from 'react-hook-form'
 
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -7,7 +7,6 @@ import { Screen } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { useJobRoles, useTeamMember } from '@/hooks/queries/useTeam'
 import { useUpdateTeamMember } from '@/hooks/queries/useTeamWrites'
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TeamMember } from '@/types/team'
 
@@ -24,7 +23,7 @@ interface EditProps extends MemberFormFrame {
 export function TeamMemberEditModal({ memberId, ...props }: EditProps & { memberId?: string }) {
   const member = useTeamMember(memberId)
   const roles = useJobRoles()
-  // A save writes every field, so the form starts from a read of its own and not from an earlier one.
+  // What is corrected is what is stored now, not what was at an earlier read.
   const isLoaded = member.isFetchedAfterMount && member.data !== undefined && roles.data !== undefined
   const error = [member, roles].find((read) => read.isLoadingError && !read.isFetching)?.error
 
@@ -37,8 +36,12 @@ export function TeamMemberEditModal({ memberId, ...props }: EditProps & { member
     if (error) giveUp()
   }, [error])
 
-  if (isLoaded && member.data) {
-    return <StoredMemberForm key={memberId} {...props} member={withRole(member.data, roles.data)} />
+  // A later read does not refill the form, nor take it away when the member is gone: it has still to say so.
+  const [opened, setOpened] = useState<TeamMember>()
+  if (isLoaded && member.data && opened?.id !== memberId) setOpened(member.data)
+
+  if (opened && opened.id === memberId) {
+    return <StoredMemberForm key={memberId} {...props} member={withRole(opened, roles.data)} />
   }
   const absence = (
     <>
@@ -53,17 +56,16 @@ export function TeamMemberEditModal({ memberId, ...props }: EditProps & { member
   return props.presentation === 'embedded' ? absence : <Screen>{absence}</Screen>
 }
 
+/** What everybody may change who may edit the team. The rest may have been typed before another operator took over. */
+const toOpenFields = (values: MemberFormValues) => {
+  const { preferred_name, last_name, mobile_number, department_id, location } = values
+  return { preferred_name, last_name, mobile_number, department_id, location }
+}
+
 function StoredMemberForm({ member, onMemberUpdated, ...frame }: EditProps & { member: TeamMember }) {
   const form = useForm({ defaultValues: toFormData(member) })
   const update = useUpdateTeamMember()
-  const isOwnerRecord = isBusinessOwnerTeamMember(member)
-  const knowsPin = useTeamRights().canSeePin(isOwnerRecord)
-
-  // A save with the PIN or the role mails the PIN. Who may not see it neither sends that mail nor says where it goes.
-  function write(values: MemberFormValues) {
-    const { pin_code: _pin, job_role_id: _role, email: _email, ...others } = values
-    return update.mutateAsync({ id: member.id, updates: knowsPin ? values : others })
-  }
+  const canRule = useTeamRights().canRule(member)
 
   function onSaved() {
     onMemberUpdated?.()
@@ -73,11 +75,12 @@ function StoredMemberForm({ member, onMemberUpdated, ...frame }: EditProps & { m
   return (
     <MemberForm
       {...frame}
-      mode="edit"
+      member={member}
       form={form}
-      isOwnerRecord={isOwnerRecord}
       isSaving={update.isPending}
-      write={write}
+      write={(_, edit) =>
+        update.mutateAsync({ id: member.id, edit: canRule ? edit((values) => values) : edit(toOpenFields) })
+      }
       onSaved={onSaved}
     />
   )

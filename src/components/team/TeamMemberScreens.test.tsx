@@ -79,12 +79,31 @@ test('only the owner gives the role "Owner", also when it was picked before a ma
   await act(async () => void (await workAs('manager')))
 
   await press('Create team member')
-  expect((await answerAlert()).title).toBe('Access Denied')
+  expect((await answerAlert()).message).toMatch(/rights or a level that you do not have/)
   expect(await shop.read('team_members', { preferred_name: 'Imani' })).toEqual([])
   await press(/^Permission set, /)
   await screen.findByRole('radio', { name: 'Cashier' })
   expect(screen.queryByRole('radio', { name: 'Owner' })).toBeNull()
 })
+
+test.each(['the owner', 'a manager'])(
+  'a role deleted elsewhere is not given by %s, nor offered again',
+  async (who) => {
+    const shop = await signInToShop()
+    const ada = await hire('cashier')
+    if (who === 'a manager') await workAs('manager')
+    else await clockInWithPin((await readOwner(shop)).pin_code)
+    await edit(ada.id)
+    await press(/^Permission set, /)
+    await press('Sales Associate', 'radio')
+    await shop.client.from('job_roles').delete().eq('name', 'Sales Associate').throwOnError()
+    await press('Update team member')
+    expect((await answerAlert()).message).toMatch(/^This permission set was deleted meanwhile/)
+    expect(await shop.read('team_members', { id: ada.id })).toMatchObject([{ job_role_id: ada.job_role_id }])
+    await press(/^Permission set/)
+    await waitFor(() => expect(screen.queryByRole('radio', { name: 'Sales Associate' })).toBeNull())
+  },
+)
 
 test('a custom role keeps its draft, is stored once, and leaves the other edits alone', async () => {
   const shop = await signInToShop()
@@ -160,7 +179,7 @@ test('who may only read the team sees no PIN in the form and saves nothing', asy
 test('a form opened offline and saved online keeps the PIN and the place that the device does not hold', async () => {
   const shop = await signInToShop()
   const ada = await hire('cashier')
-  await teamService.updateTeamMember(ada.id, { location: 'Terrace' })
+  await teamService.updateTeamMember(ada.id, { loaded: {}, changed: { location: 'Terrace' } })
   await workAs('manager', 'Max')
   goOffline()
   await edit(ada.id)

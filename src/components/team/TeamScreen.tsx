@@ -46,8 +46,8 @@ export function TeamScreen() {
   const members = directory.data ?? []
   const listed = searchMembers(members, search)
   const selected = members.find(({ id }) => id === selectedId) ?? members[0]
-  // The first stays selected when a new member is sorted in before it.
-  if (selected && selected.id !== selectedId) setSelectedId(selected.id)
+  // The first stays selected when a new member is sorted in before it. An open form keeps to its member, gone or not.
+  if (selected && selected.id !== selectedId && view !== 'edit') setSelectedId(selected.id)
 
   const showList = () => setView('list')
   const add = () => mayCreate() && setView('create')

@@ -1,7 +1,13 @@
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
-import { resolveBuiltInRoleKey } from '@/services/domain/team-permissions'
-import { showAlert } from '@/services/platform/device/alert'
-import { useCanEditTeam, useIsBusinessOwnerMode } from '@/store/useTeamStore'
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { covers, type Standing } from '@/services/domain/team-permissions/standing'
+import {
+  useCanEditTeam,
+  useCurrentTeamMember,
+  useIsBusinessOwnerMode,
+  useTeamStore,
+} from '@/store/useTeamStore'
+import type { JobRole, TeamMember } from '@/types/team'
 
 const DENIED = 'Access Denied'
 
@@ -10,19 +16,20 @@ export function useTeamRights() {
   const may = usePermissionGuard('team')
   const isOwner = useIsBusinessOwnerMode()
   const canEdit = useCanEditTeam()
-  // Whoever holds a role named "Owner" is the owner.
-  const canGiveRole = (name?: string) => isOwner || resolveBuiltInRoleKey(name) !== 'owner'
+  const operator = useCurrentTeamMember()
+  const role = useTeamStore((state) => state.getCurrentRole())
+  const hasRightsOf = (other: Standing) => isOwner || covers({ role, member: operator }, other)
+  /** Also the PIN: who knows it can act in the member's name. */
+  const canRule = (member: TeamMember) => canEdit && hasRightsOf({ role: member.job_role, member })
 
   return {
-    canSeePin: (isOwnersPin: boolean) => (isOwnersPin ? isOwner : canEdit),
-    canGiveRole,
+    canRule,
+    canGiveRole: (other: JobRole) => hasRightsOf({ role: other }),
+    /** The owner's is fixed, and only the owner is free of the own one. */
+    canChangeRole: (member: TeamMember) =>
+      !isBusinessOwnerTeamMember(member) && (isOwner || member.id !== operator?.id) && canRule(member),
     mayCreate: () => may('create', "You don't have permission to create team members.", DENIED),
     mayEdit: () => may('update', "You don't have permission to edit team members.", DENIED),
     mayCreateRole: () => may('create', "You don't have permission to create roles.", DENIED),
-    mayGiveRole(name?: string) {
-      if (canGiveRole(name)) return true
-      showAlert(DENIED, 'Only the business owner can create or give the Owner role.')
-      return false
-    },
   }
 }

@@ -1,5 +1,5 @@
 import { showAlert } from '@/services/platform/device/alert'
-import { useHasPermission } from '@/store/useTeamStore'
+import { useHasPermission, useIsOwner } from '@/store/useTeamStore'
 import type { PermissionAction, PermissionResource } from '@/types/team'
 
 /**
@@ -15,6 +15,16 @@ export function usePermissionGuard<Resource extends PermissionResource>(resource
   ): boolean => {
     const isAllowed = hasPermission(resource, action as PermissionAction)
     if (!isAllowed) showAlert(title, message, [{ text: 'OK' }])
+    return isAllowed
+  }
+}
+
+/** The same question for what no right is enough for. */
+export function useOwnerGuard() {
+  const isOwner = useIsOwner()
+  return (): boolean => {
+    const isAllowed = isOwner()
+    if (!isAllowed) showAlert('Access Restricted', 'Only the business owner can do this.', [{ text: 'OK' }])
     return isAllowed
   }
 }

@@ -1,12 +1,12 @@
 import { teamService } from '@/services/domain/team-service'
-import type { TeamMemberChanges } from '@/services/domain/team-service/members'
 import { appEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { JobRole, TeamMember } from '@/types/team'
+import { isGone } from '@/utils/errors'
 
-import { useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const store = useTeamStore.getState
 
@@ -20,14 +20,22 @@ function announce(id: string, member?: TeamMember) {
 }
 
 const refresh = [teamQueryKeys.members(), queryKeys.departments.all()]
-const afterSave = { refresh, onDone: (member: TeamMember) => announce(member.id, member) }
+const afterSave = {
+  refresh,
+  onDone: (member: TeamMember) => announce(member.id, member),
+  // Perhaps it was the role, which was deleted elsewhere.
+  onFailed: () => void queryClient.invalidateQueries({ queryKey: teamQueryKeys.jobRoles() }),
+}
 
 export const useCreateTeamMember = () => useWrite({ write: teamService.createTeamMember, ...afterSave })
 
 export const useUpdateTeamMember = () =>
   useWrite({
-    write: ({ id, updates }: { id: string; updates: TeamMemberChanges }) =>
-      teamService.updateTeamMember(id, updates),
+    write: ({ id, edit }: RecordEdit<typeof teamService.updateTeamMember>) =>
+      teamService.updateTeamMember(id, edit).catch((error) => {
+        if (isGone(error)) announce(id)
+        throw error
+      }),
     isRepeatable: true,
     ...afterSave,
   })

@@ -74,7 +74,12 @@ export async function invalidateLocationScopedCaches({
   if (clockOutActiveSessions) {
     await clockOutAt(previousLocationId ?? useTeamStore.getState().currentSession?.location_id)
   }
-  if (clearTeamData) useTeamStore.getState().clearTeamData()
+  if (clearTeamData) {
+    const { clearTeamData: clear, clockGateHasTeamMembers } = useTeamStore.getState()
+    clear()
+    // The business has the same staff everywhere: a load that fails must not hand the register to anybody.
+    useTeamStore.setState({ clockGateHasTeamMembers })
+  }
   clearUnsafePersistedResumeState()
   const keys = [...catalogKeys(userId), ...volatileKeys(userId), ['saved_orders'], ['ticket_assignments']]
   for (const queryKey of keys) queryClient.removeQueries({ queryKey })

@@ -109,7 +109,7 @@ test('offline, the owner and roles from level 80 approve; anybody else leaves no
       level,
       business_owner_id: shop.userId,
     })
-    return (await teamService.createTeamMember({ preferred_name: 'Ben', pin_code, job_role_id })).id
+    return shop.add('team_members', { preferred_name: 'Ben', pin_code, job_role_id })
   }
   await hireAt(79, '7979')
   const senior = await hireAt(80, '8080')

@@ -7,7 +7,7 @@ export const getLocalClockGateDecision = (members?: readonly TeamMember[] | null
 
 /**
  * A gate that was closed once stays closed: an empty or failed look-up must not hand the register to anybody.
- * Only a sign-out or a change of location opens it again.
+ * Only a sign-out opens it again.
  */
 export const resolveStickyHasTeamMembers = (known: {
   fetchedHasTeamMembers: boolean

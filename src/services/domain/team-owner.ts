@@ -34,7 +34,7 @@ export const memberCanAccessLocation = (
 ): boolean =>
   !locationId || !member.location_id || member.location_id === locationId || isBusinessOwnerTeamMember(member)
 
-/** Where somebody other than the owner works, nobody sells without a clock-in. */
+/** In a business where somebody other than the owner works, nobody sells without a clock-in. */
 export function getClockGateDecision(
   members: readonly Pick<TeamMember, (keyof MaybeOwner & keyof TeamMember) | 'is_active'>[],
   hasActiveSession: boolean,

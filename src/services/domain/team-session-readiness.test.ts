@@ -95,6 +95,16 @@ test('a first member hired just now closes the gate of a register that knows onl
   })
 })
 
+test.each([
+  { at: 'a start without a connection', begin: goOffline },
+  { at: 'a sign-in', begin: () => safeExecuteQuery('DELETE FROM offline_team_members') },
+])('$at asks for a PIN also where nobody was hired', async ({ begin }) => {
+  await teamService.getTeamMembers(locationId)
+  await begin()
+  expect(await ensureTeamSessionReady({ locationId: openShop() })).toMatchObject({ requiresClockIn: true })
+  expect(store().isClockGateLocked()).toBe(true)
+})
+
 test('the gate stays closed when a later look-up finds nobody', async () => {
   store().setClockGateHasTeamMembers(true)
   const alone = { locationId, teamMembers: [theOwner()] }

@@ -3,6 +3,7 @@ import { type UseFormReturn, useWatch } from 'react-hook-form'
 import { Avatar } from '@/components/ui/Avatar'
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { SwitchField } from '@/components/ui/form/SwitchRow'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
@@ -10,7 +11,9 @@ import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { useJobRoles } from '@/hooks/queries/useTeam'
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { showAlert } from '@/services/platform/device/alert'
+import type { TeamMember } from '@/types/team'
 import { reasonOf } from '@/utils/errors'
 import { formatTeamMemberName } from '@/utils/names'
 
@@ -44,35 +47,35 @@ export interface MemberFormFrame {
 
 interface MemberFormProps extends MemberFormFrame {
   form: UseFormReturn<MemberFormValues>
-  mode: keyof typeof TEXTS
-  /** Its PIN, role and activity are fixed. */
-  isOwnerRecord?: boolean
+  /** The stored one. */
+  member?: TeamMember
   isSaving: boolean
-  write: (values: MemberFormValues) => Promise<unknown>
+  write: (values: MemberFormValues, edit: EditOf<MemberFormValues>) => Promise<unknown>
   onSaved: () => void
 }
 
 /** A team member's fields, for a new one and for a stored one. */
 export function MemberForm(props: MemberFormProps) {
-  const { form, mode, isOwnerRecord = false, presentation, isSaving, write, onSaved, onClose } = props
+  const { form, member, presentation, isSaving, write, onSaved, onClose } = props
   const { control } = form
   const rights = useTeamRights()
   const roles = useJobRoles()
   const roleId = useWatch({ control, name: 'job_role_id' })
+  // The PIN, role and activity of this one are fixed.
+  const isOwnerRecord = isBusinessOwnerTeamMember(member)
+  const canRule = !member || rights.canRule(member)
   const roleName = isOwnerRecord ? 'Owner' : roles.data?.find(({ id }) => id === roleId)?.name
-  const isNew = mode === 'new'
-  const texts = TEXTS[mode]
+  const isNew = !member
+  const texts = TEXTS[isNew ? 'new' : 'edit']
 
-  async function save(values: MemberFormValues) {
+  async function save(values: MemberFormValues, edit: EditOf<MemberFormValues>) {
     const problem = validateForm(values, isOwnerRecord)
     if (problem) {
       showAlert('Validation Error', problem)
       return false
     }
     if (!(isNew ? rights.mayCreate() : rights.mayEdit())) return false
-    // Somebody else may have entered a PIN since the role was picked.
-    if (!isOwnerRecord && !rights.mayGiveRole(roleName)) return false
-    return write(values).catch((error: unknown) => {
+    return write(values, edit).catch((error: unknown) => {
       showAlert('Error', reasonOf(error, texts.failed))
       return false
     })
@@ -89,12 +92,20 @@ export function MemberForm(props: MemberFormProps) {
       onClose={onClose}
     >
       <Identity form={form} isNew={isNew} roleName={roleName} />
+      {!isOwnerRecord && !canRule && (
+        <Notice text="Only somebody with all the rights of this member can change the PIN, the role, the e-mail address and the activity." />
+      )}
       {isOwnerRecord && (
         <Notice text="This is the business owner account. Name and contact details sync with your profile, and the owner PIN cannot be changed." />
       )}
-      <PersonalFields control={control} isEmailLocked={isOwnerRecord && !rights.canSeePin(true)} />
+      <PersonalFields control={control} isEmailLocked={!canRule} />
       <Section title="Role & access">
-        <RoleField control={control} roles={roles} roleName={roleName} isLocked={isOwnerRecord} />
+        <RoleField
+          control={control}
+          roles={roles}
+          roleName={roleName}
+          isLocked={member !== undefined && !rights.canChangeRole(member)}
+        />
         <DepartmentField control={control} />
         {!isNew && (
           <FormField
@@ -107,12 +118,7 @@ export function MemberForm(props: MemberFormProps) {
         )}
       </Section>
       <Section title="Security">
-        <PinField
-          form={form}
-          isNew={isNew}
-          isLocked={isOwnerRecord}
-          isHidden={!isNew && !rights.canSeePin(isOwnerRecord)}
-        />
+        <PinField form={form} isNew={isNew} isLocked={isOwnerRecord} isHidden={!canRule} />
       </Section>
       <Section rows>
         <SwitchField
@@ -124,7 +130,7 @@ export function MemberForm(props: MemberFormProps) {
               ? 'The business owner account is always active.'
               : 'Inactive members cannot sign in to the POS.'
           }
-          disabled={isOwnerRecord}
+          disabled={isOwnerRecord || !canRule}
         />
       </Section>
     </FormSheet>

@@ -9,7 +9,7 @@ import type { MemberFormValues } from './values'
 
 interface PersonalFieldsProps {
   control: Control<MemberFormValues>
-  /** The owner's PIN is mailed to the owner's address. */
+  /** A member's PIN is mailed to the member's address. */
   isEmailLocked: boolean
 }
 
@@ -52,7 +52,6 @@ export function PersonalFields({ control, isEmailLocked }: PersonalFieldsProps) 
           keyboardType="email-address"
           autoCapitalize="none"
           editable={!isEmailLocked}
-          hint={isEmailLocked ? 'Only the business owner can change this address.' : undefined}
         />
       </Pair>
     </Section>

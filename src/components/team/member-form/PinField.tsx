@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { UseFormReturn } from 'react-hook-form'
 
 import { Button } from '@/components/ui/Button'
@@ -7,6 +7,7 @@ import { TextField } from '@/components/ui/form/TextField'
 import { useGenerateUniquePin } from '@/hooks/queries/useTeamWrites'
 
 import { HIDDEN_PIN } from '../pin'
+import { PinEye } from '../PinEye'
 import { type MemberFormValues, toPin } from './values'
 
 interface PinFieldProps {
@@ -21,6 +22,7 @@ const SPACED = { letterSpacing: 2 }
 
 export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
   const request = useGenerateUniquePin()
+  const [isInClear, setInClear] = useState(false)
   const generatePin = (shouldDirty: boolean) =>
     request.mutate(undefined, { onSuccess: (pin) => form.setValue('pin_code', toPin(pin), { shouldDirty }) })
 
@@ -37,13 +39,16 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
       ? 'The owner PIN is fixed and cannot be changed.'
       : 'A 4-digit PIN used for clock in/out and POS sign-in. Must be unique across your team.',
     suffix: (
-      <Button
-        compact
-        variant="text"
-        label={request.isPending ? '...' : 'Generate'}
-        disabled={isFixed || request.isPending}
-        onPress={() => generatePin(true)}
-      />
+      <>
+        {!isHidden && <PinEye isOpen={isInClear} onToggle={() => setInClear(!isInClear)} />}
+        <Button
+          compact
+          variant="text"
+          label={request.isPending ? '...' : 'Generate'}
+          disabled={isFixed || request.isPending}
+          onPress={() => generatePin(true)}
+        />
+      </>
     ),
   }
 
@@ -55,7 +60,9 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
       name="pin_code"
       placeholder="Enter 4-digit PIN"
       keyboardType="number-pad"
+      secureTextEntry={!isInClear}
       autoComplete="off"
+      importantForAutofill="no"
       filter={toPin}
     />
   )

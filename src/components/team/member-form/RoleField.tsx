@@ -38,9 +38,7 @@ export function RoleField({ control, roles, roleName, isLocked }: RoleFieldProps
         <PickerSheet
           title="Permission set"
           query={roles}
-          choices={roles.data
-            ?.filter(({ name }) => canGiveRole(name))
-            .map(({ id, name }) => ({ value: id, label: name }))}
+          choices={roles.data?.filter(canGiveRole).map(({ id, name }) => ({ value: id, label: name }))}
           value={field.value}
           onPick={field.onChange}
           onClose={close}

@@ -35,13 +35,14 @@ test('what the owner changes at another register arrives with the next refresh',
   expect(await findByPin(dismissed.pin_code)).toBeNull()
 })
 
-test('the first member, hired at another register, closes this one to all without a PIN', async () => {
-  const { add, read, userId } = await signInToShop()
+test.each(['this', 'another'])('the first member, hired at %s location, closes this register', async (at) => {
+  const { add, read, userId, locationId } = await signInToShop()
+  const location_id = at === 'this' ? locationId : await add('pos_locations', { name: 'Harbour' })
   const [owner] = await read('team_members')
   const pin_code = owner.pin_code === '4711' ? '4712' : '4711'
-  await add('team_members', { preferred_name: 'Ada', pin_code, business_owner_id: userId })
+  await add('team_members', { preferred_name: 'Ada', pin_code, location_id, business_owner_id: userId })
   expect(team().isClockGateLocked()).toBe(false)
   await refreshBusiness(userId)
   expect(team().isClockGateLocked()).toBe(true)
-  expect(await findByPin(pin_code)).toMatchObject({ preferred_name: 'Ada' })
+  expect(await findByPin(pin_code, location_id)).toMatchObject({ preferred_name: 'Ada' })
 })

@@ -4,6 +4,7 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { getProfile } from '@/services/domain/profile-service'
 import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
 import { teamService } from '@/services/domain/team-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { mayBeOnline } from '@/services/platform/online'
 import { useAppStore } from '@/store/useAppStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -25,11 +26,13 @@ async function refreshStaff(locationId: string): Promise<void> {
     teamService.getTeamMembers(locationId),
     teamService.getJobRoles(),
   ])
+  // Whoever is hired at another location closes the gate here, too.
+  const everybody = await teamSyncService.getCachedTeamMembers()
   if (getCurrentLocationId() !== locationId) return
   const store = useTeamStore.getState()
   if (roles.length > 0 && store.jobRoles === before.jobRoles) store.setJobRoles(roles)
   if (members.length > 0 && store.teamMembers === before.teamMembers) store.setTeamMembers(members)
-  if (getLocalClockGateDecision(members).hasTeamMembers) store.setClockGateHasTeamMembers(true)
+  if (getLocalClockGateDecision(everybody).hasTeamMembers) store.setClockGateHasTeamMembers(true)
 }
 
 async function refresh(userId: string, locationId: string): Promise<void> {

@@ -22,7 +22,7 @@ export const PERMISSION_RESOURCES = [
 const CRUD = ['create', 'read', 'update', 'delete'] as const
 const POS_ACTIONS = [...CRUD, 'complete_ticket', 'charge_cart', 'void_ticket'] as const
 
-const actionsOf = (resource: PermissionResource): readonly PermissionAction[] =>
+export const actionsOf = (resource: PermissionResource): readonly PermissionAction[] =>
   resource === 'pos' ? POS_ACTIONS : CRUD
 
 const buildPermissions = (

@@ -10,7 +10,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import { logFailure } from '@/utils/errors'
 import { autoClockOutActiveSessions } from './auto-clock-out'
 import { findHeldSession } from './held-session'
-import { getTeamMembers, isActiveNonOwnerTeamMember } from './members'
+import { getAllTeamMembers, isActiveNonOwnerTeamMember } from './members'
 import type { Operator } from './operator'
 
 interface GateOptions {
@@ -20,12 +20,15 @@ interface GateOptions {
   teamMembers?: TeamMember[]
 }
 
-/** Somebody on the device's list closes the gate as well as somebody on the backend's, and at once. */
-async function listForGate(locationId: string | null, given?: TeamMember[]): Promise<TeamMember[]> {
+/**
+ * Those of every location: whoever comes from another one must not be taken for the owner. Somebody on the device's
+ * list closes the gate as well as somebody on the backend's, and at once.
+ */
+async function listForGate(given?: TeamMember[]): Promise<TeamMember[]> {
   if (given?.some(isActiveNonOwnerTeamMember)) return given
-  const copies = await teamSyncService.getCachedTeamMembers(locationId)
+  const copies = await teamSyncService.getCachedTeamMembers()
   if (copies.some(isActiveNonOwnerTeamMember)) return copies
-  return given ?? getTeamMembers(locationId)
+  return given ?? getAllTeamMembers()
 }
 
 /**
@@ -38,23 +41,26 @@ export async function getTeamClockGateStatus(
 ): Promise<TeamClockGateStatus> {
   const locationId = givenLocationId || getCurrentLocationId()
   if (resetActiveSessions) await autoClockOutActiveSessions(operator, locationId)
-  const members = await listForGate(locationId, teamMembers)
+  const members = await listForGate(teamMembers)
   const activeSession = await findHeldSession(operator, locationId)
   return { ...getClockGateDecision(members, activeSession !== null), activeSession }
 }
 
-/** Fails when nobody can tell. */
-export const hasNonOwnerTeamMembers = (givenLocationId?: string | null): Promise<boolean> =>
+/** At whichever location. Fails when nobody can tell. */
+export const hasNonOwnerTeamMembers = (): Promise<boolean> =>
   logFailure('Error in hasNonOwnerTeamMembers:', async () => {
-    const locationId = givenLocationId || getCurrentLocationId()
-    const copies = await teamSyncService.getCachedTeamMembers(locationId)
+    const copies = await teamSyncService.getCachedTeamMembers()
     if (copies.some(isActiveNonOwnerTeamMember)) return true
     if (!(await mayDeviceBeOnline())) throw new Error('Offline with no cached non-owner team members')
     if (!(await getCurrentUserId())) {
       throw new Error('No authenticated user while checking non-owner team members')
     }
-    return (await getTeamMembers(locationId)).some(isActiveNonOwnerTeamMember)
+    return (await getAllTeamMembers()).some(isActiveNonOwnerTeamMember)
   })
+
+/** Whether anybody but the owner could open a register there. */
+export const hasStaffAt = async (locationId: string): Promise<boolean> =>
+  (await teamSyncService.getCachedTeamMembers(locationId)).some(isActiveNonOwnerTeamMember)
 
 /** Without those who work at every location. */
 export async function getNonOwnerTeamMemberCount(givenLocationId?: string | null): Promise<number> {

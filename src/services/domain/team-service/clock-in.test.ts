@@ -130,18 +130,19 @@ test('a link that never answers is given up', async () => {
   expect(attempts).toMatchObject([{ success: false, error: 'PIN authentication timed out after 12 seconds' }])
 })
 
-test('whoever tries one PIN after the other waits longer and longer', async () => {
+test('whoever tries one PIN after the other waits longer and longer, an own PIN in between or not', async () => {
+  await clockInWithPin('1111')
   goOffline()
   jest.useFakeTimers()
-  const waits = []
-  for (let tries = 0; tries < 7; tries++) {
-    const start = Date.now()
-    const result = clockInWithPin('9999')
-    await jest.runAllTimersAsync()
-    await result
-    waits.push(Date.now() - start)
+  const start = Date.now()
+  for (let tries = 1; tries <= 30; tries++) {
+    for (const pin of tries % 5 ? ['9999'] : ['9999', '1111']) {
+      const result = clockInWithPin(pin)
+      await jest.runAllTimersAsync()
+      await result
+    }
   }
-  expect(waits).toEqual([0, 0, 0, 0, 0, 1000, 2000])
+  expect(Date.now() - start).toBeGreaterThan(300_000)
 })
 
 test.each([
@@ -151,5 +152,5 @@ test.each([
 ])('only a PIN opens the register: $isAvailable, $why', async ({ offline, knows, isAvailable }) => {
   if (offline) goOffline()
   if (knows) store().setTeamMembers([knows()])
-  expect(await checkTeamAvailability(shopId)).toBe(isAvailable)
+  expect(await checkTeamAvailability()).toBe(isAvailable)
 })

@@ -6,24 +6,13 @@ import { messageOf } from '@/utils/errors'
 import { isRecoveryTimeoutError, withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
-import { pause } from '@/utils/time'
 import { teamService } from './index'
+import { tryPin } from './pin-tries'
 
 const LOOKUP_LIMIT_MS = 12_000
 const CLOCK_WRITE_LIMIT_MS = 15_000
 /** Where waiters take turns at one register, the next one does not wait for a question to the backend. */
 const SHORT_SESSION_MS = 3_600_000
-
-const FREE_TRIES = 5
-const LONGEST_PAUSE_S = 30
-let refusalsInARow = 0
-
-/** Somebody who tries one PIN after the other waits longer for each answer. */
-async function slowDown(): Promise<void> {
-  refusalsInARow++
-  const seconds = Math.min(Math.max(refusalsInARow - FREE_TRIES, 0), LONGEST_PAUSE_S)
-  if (seconds > 0) await pause(seconds * 1000)
-}
 
 /** The member who now operates this register, or what to tell the person at it. */
 export type PinClockIn = { member: TeamMember } | { error: string }
@@ -39,17 +28,16 @@ function reportAttempt(attempt: PinAttempt, locationId?: string) {
 export async function clockInWithPin(pin: string): Promise<PinClockIn> {
   const location = useLocationStore.getState().currentLocation
   try {
-    const member = await withRecoveryTimeout(
-      teamService.authenticateWithPin(pin, location?.id),
-      LOOKUP_LIMIT_MS,
-      'PIN authentication',
-    )
-    if (!member) {
-      reportAttempt({ success: false }, location?.id)
-      await slowDown()
-      return { error: 'Invalid PIN - Please try again' }
-    }
-    refusalsInARow = 0
+    const member = await tryPin(async () => {
+      const found = await withRecoveryTimeout(
+        teamService.authenticateWithPin(pin, location?.id),
+        LOOKUP_LIMIT_MS,
+        'PIN authentication',
+      )
+      if (!found) reportAttempt({ success: false }, location?.id)
+      return found
+    })
+    if (!member) return { error: 'Invalid PIN - Please try again' }
     const open = await findOpenSession(location?.id)
     if (open?.team_member_id === member.id) {
       const session = { ...open, is_active: true }
@@ -146,11 +134,11 @@ function admit(session: ClockSession, member: TeamMember, locationId?: string): 
   return { member }
 }
 
-/** Whether somebody other than the owner works here, so that only a PIN opens the register. */
-export async function checkTeamAvailability(locationId?: string): Promise<boolean> {
+/** Whether the business has staff other than the owner, so that only a PIN opens the register. */
+export async function checkTeamAvailability(): Promise<boolean> {
   try {
     const hasTeamMembers = await withRecoveryTimeout(
-      teamService.hasNonOwnerTeamMembers(locationId),
+      teamService.hasNonOwnerTeamMembers(),
       LOOKUP_LIMIT_MS,
       'Team availability check',
     )

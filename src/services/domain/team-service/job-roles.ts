@@ -3,19 +3,25 @@ import type { Database } from '@/types/database'
 import type { JobRole } from '@/types/team'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import {
   BUILT_IN_ROLE_TEMPLATES,
   normalizePermissions,
   resolveBuiltInRoleKey,
 } from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
+import { fetchRole, requireMayShape } from './authority'
 import { keepCopies, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']
 type Kept = 'id' | 'business_owner_id' | 'is_system'
 export type NewJobRole = Omit<RoleTable['Insert'], Exclude<Kept, 'id'>>
 export type JobRoleChanges = Omit<RoleTable['Update'], Kept>
+
+/** The backend's, for a role without one. */
+const DEFAULT_LEVEL = 10
 
 async function fetchJobRoles(): Promise<JobRole[]> {
   const ownerId = await requireUserId()
@@ -47,6 +53,12 @@ export async function getJobRoleById(id: string): Promise<JobRole | null> {
   }
 }
 
+async function keepStored(stored: JobRole): Promise<JobRole> {
+  const role = normalizeJobRole(stored)
+  await keepCopies(role.business_owner_id, () => teamSyncService.cacheJobRoles([role]))
+  return role
+}
+
 /** With an id drawn beforehand, a second attempt after a lost answer stores the role once. */
 export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
   logFailure('Error creating job role:', async () => {
@@ -56,28 +68,24 @@ export const createJobRole = (fields: NewJobRole): Promise<JobRole> =>
       business_owner_id: await requireUserId(),
       is_system: false,
     }
-    const { data } = await supabase.from('job_roles').upsert(row).select().single().throwOnError()
-    const role = normalizeJobRole(data)
-    await keepCopies(role.business_owner_id, () => teamSyncService.cacheJobRoles([role]))
-    return role
+    requireMayShape({ level: DEFAULT_LEVEL, ...row })
+    return keepStored((await supabase.from('job_roles').upsert(row).select().single().throwOnError()).data)
   })
 
-export const updateJobRole = (id: string, changes: JobRoleChanges): Promise<JobRole> =>
+export const updateJobRole = (id: string, { loaded, changed }: Edit<JobRoleChanges>): Promise<JobRole> =>
   logFailure('Error updating job role:', async () => {
-    const own = { id, business_owner_id: await requireUserId() }
-    const { permissions, name, level } = changes
-    const row = {
-      ...changes,
-      ...(permissions && { permissions: normalizePermissions(permissions, name, level) }),
-      is_system: false,
-    }
-    const { data } = await supabase.from('job_roles').update(row).match(own).select().single().throwOnError()
-    return normalizeJobRole(data)
+    const stored = await fetchRole(id)
+    const role = { ...stored, ...changed }
+    const permissions = normalizePermissions(role.permissions, role.name, role.level)
+    requireMayShape(stored, { ...role, permissions })
+    const columns = { ...changed, ...(changed.permissions && { permissions }), is_system: false }
+    return keepStored((await changeRecord('job_roles', id, { loaded, changed: columns })).record)
   })
 
 export const deleteJobRole = (id: string): Promise<boolean> =>
   logFailure('Error deleting job role:', async () => {
     const own = { id, business_owner_id: await requireUserId() }
+    requireMayShape(await fetchRole(id))
     await supabase.from('job_roles').delete().match(own).throwOnError()
     return true
   })

@@ -9,7 +9,7 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { supabase } from '@/services/platform/supabase'
 
 import { isBusinessOwnerTeamMember } from '../team-owner'
-import type { NewTeamMember } from './members'
+import type { NewTeamMember, TeamMemberChanges } from './members'
 import { teamService } from './index'
 
 let ownerId: string
@@ -26,6 +26,9 @@ afterEach(goOnline)
 const hire = (pin_code: string, over: Partial<NewTeamMember> = {}) =>
   teamService.createTeamMember({ preferred_name: `Ada ${pin_code}`, pin_code, ...over })
 
+const change = (id: string, changed: TeamMemberChanges) =>
+  teamService.updateTeamMember(id, { loaded: {}, changed })
+
 const names = (members: { preferred_name: string }[]) => members.map((member) => member.preferred_name).sort()
 
 const taken = 'PIN code already exists. Please choose a different PIN.'
@@ -36,18 +39,19 @@ test('a PIN belongs to one member, however many ask for it at once', async () =>
   expect(asked.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
   const ben = await hire('2222')
   await expect(hire('1111')).rejects.toThrow(taken)
-  await expect(teamService.updateTeamMember(ben.id, { pin_code: '1111' })).rejects.toThrow(taken)
-  await expect(
-    teamService.updateTeamMember(ben.id, { pin_code: '2222', preferred_name: 'Ben' }),
-  ).resolves.toMatchObject({ pin_code: '2222', preferred_name: 'Ben' })
+  await expect(change(ben.id, { pin_code: '1111' })).rejects.toThrow(taken)
+  await expect(change(ben.id, { pin_code: '2222', preferred_name: 'Ben' })).resolves.toMatchObject({
+    pin_code: '2222',
+    preferred_name: 'Ben',
+  })
 })
 
 test('the reserved PIN is for the owner’s own member alone', async () => {
   const [owner] = await teamService.getTeamMembers()
   const ada = await hire('1111')
   await expect(hire('9990')).rejects.toThrow(reserved)
-  await expect(teamService.updateTeamMember(ada.id, { pin_code: '9990' })).rejects.toThrow(reserved)
-  const updated = await teamService.updateTeamMember(owner!.id, { pin_code: '9990' })
+  await expect(change(ada.id, { pin_code: '9990' })).rejects.toThrow(reserved)
+  const updated = await change(owner!.id, { pin_code: '9990' })
   expect(updated).toMatchObject({ user_id: ownerId, pin_code: '9990' })
 })
 
@@ -55,10 +59,10 @@ test('empty ids are none, an empty location is the current one', async () => {
   const ada = await hire('1111', { job_role_id: '', department_id: ' ', location_id: '' })
   expect(ada).toMatchObject({ job_role_id: null, department_id: null, location_id: harbour, is_active: true })
   const market = openShop()
-  expect(await teamService.updateTeamMember(ada.id, { last_name: 'L.' })).toMatchObject({
+  expect(await change(ada.id, { last_name: 'L.' })).toMatchObject({
     location_id: harbour,
   })
-  expect(await teamService.updateTeamMember(ada.id, { location_id: '' })).toMatchObject({
+  expect(await change(ada.id, { location_id: '' })).toMatchObject({
     location_id: market,
   })
 })

@@ -1,20 +1,23 @@
-import type { PostgrestSingleResponse } from '@supabase/supabase-js'
-
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { TeamMember } from '@/types/team'
-import { logFailure } from '@/utils/errors'
+import type { Edit } from '@/utils/changes'
+import { codeOf, isGone, logFailure, messageOf } from '@/utils/errors'
 import { isTrue } from '@/utils/is-true'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { isBusinessOwnerTeamMember, memberCanAccessLocation, OWNER_RESERVED_PIN } from '../team-owner'
 import { normalizeMemberPermissionOverrides } from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { sendTeamMemberAccessEmail } from './access-email'
+import { requireMayChange, requireMayHire, ROLE_GONE } from './authority'
 import { keepCopies, normalizeTeamMember, normalizeUuid, readDirectory } from './directory'
+import { getJobRoleById } from './job-roles'
 import { ensureOwnerTeamMember } from './owner-member'
+import { countPinTry, waitForPinTurn } from './pin-tries'
 
 type MemberTable = Database['public']['Tables']['team_members']
 export type NewTeamMember = Omit<MemberTable['Insert'], 'business_owner_id'>
@@ -44,15 +47,19 @@ async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]
   return members.filter((member) => memberCanAccessLocation(member, locationId))
 }
 
-/** Those who may work at the location, inactive ones too; offline only the active ones. */
-export async function getTeamMembers(givenLocationId?: string | null): Promise<TeamMember[]> {
-  const locationId = givenLocationId || getCurrentLocationId()
-  return readDirectory(
+const readMembers = (locationId: string | null) =>
+  readDirectory(
     'team members',
     () => fetchTeamMembers(locationId),
     () => teamSyncService.getCachedTeamMembers(locationId),
   )
-}
+
+/** Those who may work at the location, inactive ones too; offline only the active ones. */
+export const getTeamMembers = (locationId?: string | null): Promise<TeamMember[]> =>
+  readMembers(locationId || getCurrentLocationId())
+
+/** Those of every location. */
+export const getAllTeamMembers = (): Promise<TeamMember[]> => readMembers(null)
 
 export async function getTeamMemberById(id: string): Promise<TeamMember | null> {
   try {
@@ -73,13 +80,20 @@ export const RESERVED_PIN_MESSAGE =
   'This PIN is reserved for the business owner. Please choose a different PIN.'
 const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a different PIN.'
 
-/** The row as the backend has stored it. Its rule decides whether a PIN is free: only it knows all members. */
-async function storedMember({ data, error }: PostgrestSingleResponse<TeamMember>): Promise<TeamMember> {
-  if (error) {
-    throw error.code === '23505' && error.message.includes('pin_code') ? new Error(TAKEN_PIN_MESSAGE) : error
+/** Only the backend knows all members and roles: its rules decide whether a PIN is free and a role is still there. */
+function explain(error: unknown): unknown {
+  const words = messageOf(error)
+  if (codeOf(error) === '23505' && words.includes('pin_code')) {
+    // It tells of a PIN as much as a pad does.
+    countPinTry()
+    return new Error(TAKEN_PIN_MESSAGE)
   }
-  const member = normalizeTeamMember(data)
-  // A PIN is looked up in the copy first: a new one must work at once, and an old one no longer.
+  return codeOf(error) === '23503' && words.includes('job_role_id') ? new Error(ROLE_GONE) : error
+}
+
+/** A PIN is looked up in the copy first: a new one must work at once, and an old one no longer. */
+async function keepStored(stored: TeamMember): Promise<TeamMember> {
+  const member = normalizeTeamMember(stored)
   await keepCopies(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
   return member
 }
@@ -100,19 +114,14 @@ export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
       permissions: normalizeMemberPermissionOverrides(fields.permissions),
       is_active: fields.is_active ?? true,
     }
-    const member = await storedMember(
-      await supabase.from('team_members').upsert(row).select(withRole).single(),
-    )
+    await requireMayHire(row)
+    await waitForPinTurn()
+    const { data, error } = await supabase.from('team_members').upsert(row).select(withRole).single()
+    if (error) throw explain(error)
+    const member = await keepStored(data)
     void sendTeamMemberAccessEmail(member)
     return member
   })
-
-async function updateRow(id: string, ownerId: string, changes: TeamMemberChanges): Promise<TeamMember> {
-  const own = { id, business_owner_id: ownerId }
-  return storedMember(
-    await supabase.from('team_members').update(changes).match(own).select(withRole).single(),
-  )
-}
 
 async function requireOwnMember(id: string, ownerId: string): Promise<void> {
   const { data } = await supabase
@@ -124,31 +133,49 @@ async function requireOwnMember(id: string, ownerId: string): Promise<void> {
   if (data.user_id !== ownerId) throw new Error(RESERVED_PIN_MESSAGE)
 }
 
-/** An empty location becomes the current one; a field that is not given stays as it is. */
-export const updateTeamMember = (id: string, changes: TeamMemberChanges): Promise<TeamMember> =>
+const findRole = async (id: string | null) =>
+  id
+    ? ((await teamSyncService.getCachedJobRoles()).find((role) => role.id === id) ?? getJobRoleById(id))
+    : null
+
+async function change(id: string, edit: Edit<TeamMemberChanges>): Promise<TeamMember> {
+  await requireMayChange(id, edit.changed)
+  if (edit.changed.pin_code) await waitForPinTurn()
+  try {
+    const { record } = await changeRecord('team_members', id, edit)
+    return await keepStored({ ...record, job_role: await findRole(record.job_role_id) })
+  } catch (error) {
+    if (isGone(error)) await teamSyncService.removeCachedTeamMember(id)
+    throw explain(error)
+  }
+}
+
+/** An empty location becomes the current one. */
+export const updateTeamMember = (id: string, { loaded, changed }: Edit<TeamMemberChanges>) =>
   logFailure('Error updating team member:', async () => {
-    const ownerId = await requireUserId()
-    if (changes.pin_code === OWNER_RESERVED_PIN) await requireOwnMember(id, ownerId)
-    const { permissions, job_role_id, department_id, location_id } = changes
-    const member = await updateRow(id, ownerId, {
-      ...changes,
+    const { permissions, job_role_id, department_id, location_id } = changed
+    if (changed.pin_code === OWNER_RESERVED_PIN) await requireOwnMember(id, await requireUserId())
+    const columns = {
+      ...changed,
       ...(permissions !== undefined && { permissions: normalizeMemberPermissionOverrides(permissions) }),
       ...(job_role_id !== undefined && { job_role_id: normalizeUuid(job_role_id) }),
       ...(department_id !== undefined && { department_id: normalizeUuid(department_id) }),
       ...(location_id !== undefined && { location_id: normalizeUuid(location_id, getCurrentLocationId()) }),
-    })
-    if (changes.pin_code || job_role_id) void sendTeamMemberAccessEmail(member)
+    }
+    const member = await change(id, { loaded, changed: columns })
+    if (changed.pin_code || job_role_id || changed.email) void sendTeamMemberAccessEmail(member)
     return member
   })
 
 export const toggleTeamMemberStatus = (id: string, isActive: boolean): Promise<TeamMember> =>
-  logFailure('Error toggling team member status:', async () =>
-    updateRow(id, await requireUserId(), { is_active: isActive }),
+  logFailure('Error toggling team member status:', () =>
+    change(id, { loaded: {}, changed: { is_active: isActive } }),
   )
 
 export const deleteTeamMember = (id: string): Promise<boolean> =>
   logFailure('Error deleting team member:', async () => {
     const own = { id, business_owner_id: await requireUserId() }
+    await requireMayChange(id, { is_active: false })
     await supabase.from('team_members').delete().match(own).throwOnError()
     await teamSyncService.removeCachedTeamMember(id)
     return true
