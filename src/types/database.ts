@@ -2696,6 +2696,7 @@ export type Database = {
           location_id: string | null
           created_at: string
           updated_at: string
+          origin_id: string | null
           user_id: string
         }
         Insert: {
@@ -2714,6 +2715,7 @@ export type Database = {
           location_id?: string | null
           created_at?: string
           updated_at?: string
+          origin_id?: string | null
           user_id?: string
         }
         Update: {
@@ -2732,6 +2734,7 @@ export type Database = {
           location_id?: string | null
           created_at?: string
           updated_at?: string
+          origin_id?: string | null
           user_id?: string
         }
         Relationships: [

@@ -134,7 +134,7 @@ export interface LoadedTicket {
 /** A line as it is stored. The device keeps `modifiers` as JSON text and `is_new` as 0 or 1, and alone has the names. */
 export interface TicketLineRow extends Omit<
   Database['public']['Tables']['saved_order_items']['Row'],
-  'line_no' | 'is_new' | 'user_id'
+  'line_no' | 'is_new' | 'user_id' | 'origin_id'
 > {
   is_new: boolean | number
   item_name?: string | null

@@ -12,6 +12,9 @@ alter table public.saved_orders
 create index on public.saved_orders (continues) where continues is not null;
 create index on public.saved_orders using gin (paid_again_by) where paid_again_by <> '{}';
 
+-- Of a line that was split off another: its units are known by that one on other registers, whatever note it gets.
+alter table public.saved_order_items add column origin_id uuid;
+
 -- With the new columns.
 drop view public.tickets_with_team_info;
 create view public.tickets_with_team_info with (security_invoker = true) as
@@ -169,8 +172,20 @@ begin
 end
 $$;
 
--- Takes so many units of the line off these tickets, from the line itself first, then from equal ones. Answers how many
--- there were.
+-- Whether the units of one line may be those of the other: 3 it is the same line, 2 one was split off the other, 1 they
+-- are equal, 0 neither.
+create function private.kinship(one public.saved_order_items, other public.saved_order_items) returns integer
+language sql stable as $$
+  select case
+    when one.id = other.id then 3
+    when one.origin_id = other.id or other.origin_id = one.id or one.origin_id = other.origin_id then 2
+    when private.merge_key(one) = private.merge_key(other) then 1
+    else 0
+  end
+$$;
+
+-- Takes so many units of the line off these tickets, from the line itself first, then from what was split off it, then
+-- from equal ones. Answers how many there were.
 create function private.take_units(
   tickets uuid[], wanted public.saved_order_items, units numeric, takes_equal boolean default true
 ) returns numeric language plpgsql as $$
@@ -182,8 +197,8 @@ begin
   for line in
     select stored.* from public.saved_order_items stored
     where saved_order_id = any (tickets) and quantity > 0
-      and (id = wanted.id or (takes_equal and private.merge_key(stored) = private.merge_key(wanted)))
-    order by id = wanted.id desc, array_position(tickets, saved_order_id), line_no
+      and (id = wanted.id or (takes_equal and private.kinship(stored, wanted) > 0))
+    order by private.kinship(stored, wanted) desc, array_position(tickets, saved_order_id), line_no
   loop
     exit when taken >= units;
     part := least(line.quantity, units - taken);
@@ -205,11 +220,14 @@ $$;
 -- Lines as a register sent them, in their order.
 create function private.read_lines(sent jsonb, ticket public.saved_orders) returns setof public.saved_order_items
 language sql stable as $$
-  select line.* from jsonb_array_elements(private.unwrap(sent)) with ordinality given (value, position),
+  select known.* from jsonb_array_elements(private.unwrap(sent)) with ordinality given (value, position),
     private.read_row(null::public.saved_order_items, value || jsonb_build_object(
       'saved_order_id', ticket.id,
       'location_id', coalesce(nullif(value ->> 'location_id', ''), ticket.location_id::text)
-    )) line
+    )) line,
+    private.read_row(line, jsonb_build_object(
+      'origin_id', (select origin_id from public.saved_order_items where id = line.id)
+    )) known
   order by position
 $$;
 
@@ -628,7 +646,7 @@ begin
         select from public.saved_order_items line
         join public.saved_orders other on other.id = saved_order_id
         where saved_order_id = any (family) and other.id <> ticket.id and other.status = 'completed'
-          and private.merge_key(line) = private.merge_key(given)
+          and private.kinship(line, given) > 0
       ) then
         return false;
       end if;
@@ -718,7 +736,7 @@ begin
       where exists (
         select from saved_order_items line, private.read_lines(p_items, stored) paid
         where line.saved_order_id = ticket.id
-          and (line.id = paid.id or private.merge_key(line) = private.merge_key(paid))
+          and private.kinship(line, paid) > 0
       )
       order by continues = stored.id desc nulls last, position limit 1;
       is_surplus := not found;
@@ -907,6 +925,7 @@ begin
     end if;
     -- A line that moves whole keeps its id, by which other registers know it.
     if exists (select from saved_order_items where id = line.id) then
+      line.origin_id := coalesce(line.origin_id, line.id);
       line.id := coalesce((private.read_row(null::saved_order_items, jsonb_build_object('id', sent -> 'new_id'))).id,
         gen_random_uuid());
     end if;

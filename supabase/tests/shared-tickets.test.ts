@@ -260,6 +260,33 @@ describe('merged and split while it is paid', () => {
     expect(await read(p_new_ticket_id)).toBe('voided 0: ')
   })
 
+  test('what was split off and paid there is not paid again with the rest', async () => {
+    const lines = [some('tea', 2)]
+    const [id, p_new_ticket_id] = [await open(...lines), randomUUID()]
+    const p_moves = [{ id: lines[0]!.id, quantity: 1 }]
+    await call('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id })
+    const { data } = await owner.client
+      .from('saved_order_items')
+      .select()
+      .eq('saved_order_id', p_new_ticket_id)
+    await pay(p_new_ticket_id, data as unknown as Line[])
+    expect(await pay(id, lines)).toMatchObject({ paid_twice: true })
+    expect(await read(id)).toBe('active 100: 1 tea')
+  })
+
+  test('what was split off and voided there is sold when its money is in', async () => {
+    const lines = [some('tea', 2)]
+    const [id, p_new_ticket_id] = [await open(...lines), randomUUID()]
+    const p_moves = [{ id: lines[0]!.id, quantity: 1 }]
+    await call('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id })
+    const ticket = { id: p_new_ticket_id, status: 'voided', void_reason_code: 'other' }
+    await call('close_ticket', { p_ticket: ticket })
+    const spiced = [{ ...lines[0]!, note: 'tea, hot' }]
+    await save(id, lines, spiced)
+    expect(await pay(id, spiced)).toMatchObject({ paid_twice: false })
+    expect([await read(id), await read(p_new_ticket_id)]).toEqual(['completed 200: 2 tea, hot', 'voided 0: '])
+  })
+
   test('merges of the same tickets from all sides at once do not block each other', async () => {
     const ids = await Promise.all(['a', 'b', 'c', 'd'].map((note) => open(some(note))))
     const pairs = ids.flatMap((one) => ids.flatMap((other) => (one === other ? [] : [[one, other]])))
