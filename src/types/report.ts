@@ -221,7 +221,9 @@ export interface ExpenseCategoryRow {
 /** One section of an exported file. In a table, the first row holds the titles of the columns. */
 export interface ReportSheet {
   name: string
-  rows: (string | number | null | undefined)[][]
+  rows: (string | number | Date | null | undefined)[][]
+  /** What counts something: a column by its title, a line by its first cell. All other numbers are amounts. */
+  counts?: readonly string[]
 }
 
 /** One report, as it is drawn, exported and printed. */

@@ -1,6 +1,7 @@
 import { format } from 'date-fns/format'
 
 import type { ReportSheet } from '@/types/report'
+import type { Sheet } from '@/types/workbook'
 
 import { type Cell, writeCsv } from './csv'
 
@@ -14,8 +15,10 @@ export const exportTimestamp = (date = new Date()): string => format(date, 'yyyy
 export const sanitizeFileName = (name: string): string => name.replace(/[^A-Za-z0-9-]+/g, '_')
 
 /** CSV has no types: a customer who calls himself "=…" would run as a formula in the owner's spreadsheet. */
-const escapeCsvValue = (cell: Cell): Cell =>
-  typeof cell === 'string' && FORMULA_START.test(cell) ? `'${cell}` : cell
+function escapeCsvValue(cell: Cell | Date): Cell {
+  if (cell instanceof Date) return format(cell, 'yyyy-MM-dd HH:mm')
+  return typeof cell === 'string' && FORMULA_START.test(cell) ? `'${cell}` : cell
+}
 
 export const rowsToCsv = (rows: ReportSheet['rows']): string =>
   writeCsv(rows.map((row) => row.map(escapeCsvValue)))
@@ -37,11 +40,16 @@ function sanitizeSheetName(name: string, taken: Set<string>): string {
 }
 
 /** The sections as a workbook accepts them: at least one, each with a valid name of its own. */
-export function toWorksheets(sheets: readonly ReportSheet[]): ReportSheet[] {
+export function toWorksheets(sheets: readonly ReportSheet[]): Sheet[] {
   if (sheets.length === 0) return [{ name: 'Report', rows: [] }]
   const taken = new Set<string>()
-  return sheets.map(({ name, rows }, index) => ({
-    name: sanitizeSheetName(name || `Sheet ${index + 1}`, taken),
-    rows,
-  }))
+  return sheets.map(({ name, rows, counts = [] }, index) => {
+    const isCount = (line: number, column: number) =>
+      [rows[0]?.[column], rows[line]?.[0]].some((title) => counts.includes(String(title)))
+    return {
+      name: sanitizeSheetName(name || `Sheet ${index + 1}`, taken),
+      rows,
+      formatOf: (line, column) => (isCount(line, column) ? 'count' : 'amount'),
+    }
+  })
 }

@@ -195,35 +195,105 @@ describe('bills', () => {
   })
 })
 
-test('the checks before closing a day find what is to be put right', async () => {
-  const { client } = await signUpOwner()
-  const member = { id: randomUUID(), preferred_name: 'Ada', pin_code: '1234' }
-  const log = { id: randomUUID(), team_member_id: member.id, clock_in_time: new Date().toISOString() }
-  await client.from('team_members').insert(member).throwOnError()
-  await client.from('shift_logs').insert(log).throwOnError()
-
+describe('the checks before closing a day', () => {
   const now = Date.now()
   const ago = (seconds: number) => new Date(now - seconds * 1000).toISOString()
   const sale = { api_source: 'TERMINAL', payment_method: 'cash', payment_status: 'Success', amount: 5 }
   const week = 7 * 24 * 3600
-  await client
-    .from('payments')
-    .insert([
-      { ...sale, reference: 'first', created_at: ago(1000), team_member_id: member.id },
-      { ...sale, reference: 'again', created_at: ago(820), shift_log_id: log.id },
-      { ...sale, reference: 'later', created_at: ago(600), team_member_id: null },
-      { ...sale, reference: 'by card', created_at: ago(590), payment_method: 'card' },
-      { ...sale, reference: 'failed', created_at: ago(580), payment_status: 'failed' },
-      { ...sale, reference: 'old', created_at: ago(week + 60) },
-      { ...sale, reference: 'old again', created_at: ago(week + 30) },
-    ])
-    .throwOnError()
 
-  const { data: unattributed } = await client
-    .from('unattributed_payments')
-    .select('reference')
-    .order('reference')
-  expect(unattributed).toEqual([{ reference: 'by card' }, { reference: 'later' }])
-  const { data: pairs } = await client.from('suspected_duplicate_payments').select()
-  expect(pairs).toEqual([expect.objectContaining({ amount: 5, payment_method: 'cash', seconds_apart: 180 })])
+  test('find sales without a cashier since somebody but the owner works there', async () => {
+    const { client } = await signUpOwner()
+    const [here, elsewhere] = [randomUUID(), randomUUID()]
+    const places = [here, elsewhere].map((id) => ({ id, name: id }))
+    await client.from('pos_locations').insert(places).throwOnError()
+    const ada = { id: randomUUID(), preferred_name: 'Ada', pin_code: '1234', location_id: here }
+    const log = { id: randomUUID(), team_member_id: ada.id, clock_in_time: ago(0) }
+    await client
+      .from('team_members')
+      .insert({ ...ada, created_at: ago(900) })
+      .throwOnError()
+    await client.from('shift_logs').insert(log).throwOnError()
+    const sales = [
+      { reference: 'before Ada came', created_at: ago(1000) },
+      { reference: 'of Ada', team_member_id: ada.id },
+      { reference: 'of her shift', shift_log_id: log.id },
+      { reference: 'of nobody' },
+      { reference: 'where the owner is alone', location_id: elsewhere },
+      { reference: 'online', api_source: 'ONLINE_MENU_CARD' },
+      { reference: 'failed', payment_status: 'failed' },
+      { reference: 'old', created_at: ago(week + 60) },
+    ]
+    const rows = sales.map((one) => ({ created_at: ago(600), location_id: here, ...sale, ...one }))
+    await client.from('payments').insert(rows, { defaultToNull: false }).throwOnError()
+
+    const list = async () => (await client.from('unattributed_payments').select('reference')).data
+    expect(await list()).toEqual([{ reference: 'of nobody' }])
+    // Her leaving changes nothing about the time before.
+    await client.from('team_members').update({ is_active: false }).eq('id', ada.id).throwOnError()
+    expect(await list()).toEqual([{ reference: 'of nobody' }])
+  })
+
+  test.each<{ why: string; first: object; second: object; apart?: number; found: boolean }>([
+    { why: 'two customers who buy the same', first: {}, second: {}, found: false },
+    {
+      why: 'one push that was booked twice',
+      first: { response_order_id: 'order-7' },
+      second: { response_order_id: 'order-7', provider_reference: 'order-7' },
+      found: true,
+    },
+    {
+      why: 'one receipt of the gateway',
+      first: { provider_reference: 'QGH7' },
+      second: { provider_reference: 'qgh7 ' },
+      found: true,
+    },
+    {
+      why: 'a reference that the other payment has as its own',
+      first: { reference: 'QGH7' },
+      second: { provider_reference: 'QGH7' },
+      found: true,
+    },
+    {
+      why: 'one push, booked again later',
+      first: { response_order_id: 'order-7' },
+      second: { response_order_id: 'order-7' },
+      apart: 181,
+      found: false,
+    },
+    {
+      why: 'one push, of which one booking failed',
+      first: { response_order_id: 'order-7', payment_status: 'failed' },
+      second: { response_order_id: 'order-7' },
+      found: false,
+    },
+    {
+      why: 'online orders that the storefront calls the same',
+      first: { api_source: 'ONLINE_MENU', provider_reference: 'PAID', response_order_id: 'a' },
+      second: { api_source: 'ONLINE_MENU', provider_reference: 'PAID', response_order_id: 'b' },
+      found: false,
+    },
+  ])('suspect a charge taken twice, not what looks alike: $why', async (pair) => {
+    const { client } = await signUpOwner()
+    const { first, second, apart = 180, found } = pair
+    const rows = [
+      { ...sale, reference: 'first', created_at: ago(1000), ...first },
+      { ...sale, reference: 'second', created_at: ago(1000 - apart), ...second },
+    ]
+    await client.from('payments').insert(rows, { defaultToNull: false }).throwOnError()
+    const { data } = await client.from('suspected_duplicate_payments').select()
+    const suspected = { amount: 5, payment_method: 'cash', seconds_apart: 180 }
+    expect(data).toEqual(found ? [expect.objectContaining(suspected)] : [])
+  })
+
+  test('suspect two payments of one ticket', async () => {
+    const { client } = await signUpOwner()
+    const [paid, again, other] = [randomUUID(), randomUUID(), randomUUID()]
+    const rows = [paid, again, other].map((client_txn_id) => ({
+      ...{ ...sale, client_txn_id, reference: client_txn_id, created_at: ago(60) },
+    }))
+    await client.from('payments').insert(rows).throwOnError()
+    const tickets = [{ paid_by: paid, paid_again_by: [again] }, { paid_by: other }]
+    await client.from('saved_orders').insert(tickets, { defaultToNull: false }).throwOnError()
+    expect((await client.from('suspected_duplicate_payments').select()).data).toHaveLength(1)
+  })
 })

@@ -94,7 +94,13 @@ const rowsOf = (owner: string, paymentId: number, id: (name: string) => string) 
       transaction_type: 'earn',
       points_amount: 1,
     },
-    payments: { reference: randomUUID(), user_id: owner, api_source: 'TERMINAL', amount: 5 },
+    payments: {
+      reference: randomUUID(),
+      user_id: owner,
+      api_source: 'TERMINAL',
+      amount: 5,
+      response_order_id: 'push-1',
+    },
     payment_items: { id: randomUUID(), user_id: owner, payment_id: paymentId },
     payment_parts: { id: randomUUID(), user_id: owner, payment_id: paymentId, part_index: 0, amount: 5 },
     receipts: { id: randomUUID(), user_id: owner, payment_id: paymentId },
@@ -166,7 +172,7 @@ beforeAll(async () => {
   const sale = { reference: randomUUID(), user_id: owner.userId, api_source: 'TERMINAL', amount: 5 }
   const { data: payment } = await operator()
     .from('payments')
-    .insert(sale)
+    .insert({ ...sale, response_order_id: 'push-1' })
     .select('id')
     .single()
     .throwOnError()

@@ -48,6 +48,26 @@ test('a customer is created, searched, edited and shown with visits and spend', 
   expect(await shop.read('customers')).toMatchObject([{ phone_number: '+254 722 915', total_visits: 1 }])
 })
 
+test('all customers are counted and found, also beyond the latest and of another location', async () => {
+  const shop = await signInToShop()
+  const location_id = shop.locationId
+  const contacts = Array.from({ length: 25 }, (_, n) => ({ first_name: `Contact ${n}`, location_id }))
+  await shop.client.from('customers').insert(contacts).throwOnError()
+  const phone_number = '+255 710002409'
+  await addCustomer(shop, 'Neema', { phone_number, last_visited: '2026-01-01T08:00:00Z' })
+  await addCustomer(shop, 'Omari', { location_id: null })
+  await openTab()
+  await screen.findByText('26')
+  for (const [typed, name] of [
+    ['0710002409', 'Neema Mushi'],
+    ['omari mushi', 'Omari Mushi'],
+  ] as const) {
+    await fill('Search customers', typed)
+    await screen.findByText(name)
+    expect(screen.getByText('Customer')).toBeVisible()
+  }
+})
+
 test('what the backend found outlasts a reload, until the text changes', async () => {
   const shop = await signInToShop()
   await addCustomer(shop, 'Neema')

@@ -12,7 +12,6 @@ import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
 
 import { CreateCustomerScreen } from './CreateCustomerScreen'
-import { matchingCustomers } from './customer-texts'
 import { CustomerDetail } from './tab/CustomerDetail'
 import { CustomerList } from './tab/CustomerList'
 import { useCustomerRights } from './useCustomerRights'
@@ -21,7 +20,7 @@ import { useFailureAlert } from './useFailureAlert'
 export function CustomersScreen() {
   const online = isReachableState(useNetwork())
   const directory = useCustomerDirectory(online)
-  const { query, search, isSearched } = directory
+  const { query, rows, count } = directory
   const { mayCreate, mayEdit } = useCustomerRights()
   const [held, setHeld] = useState<Customer | null>(null)
   // Every tap on a row reads its activity again.
@@ -30,9 +29,7 @@ export function CustomersScreen() {
   useFailureAlert(useIsInFront() && query.isError, 'Failed to load customers. Please try again.')
   useSecondTapShield(form)
 
-  const loaded: Customer[] = query.data ?? []
-  const shown = isSearched ? loaded : matchingCustomers(loaded, search)
-  const selected = loaded.find(({ id }) => id === held?.id) ?? held
+  const selected = rows.find(({ id }) => id === held?.id) ?? held
   const closeForm = () => setForm(null)
   const deselect = () => setHeld(null)
 
@@ -55,7 +52,7 @@ export function CustomersScreen() {
         />
       )
     }
-    if (shown.length === 0) return null
+    if (rows.length === 0) return null
     return (
       <CustomerDetail
         key={taps}
@@ -67,14 +64,12 @@ export function CustomersScreen() {
     )
   }
 
-  const isCountKnown = loaded.length > 0 || (online && !query.isError)
   return (
     <Screen>
       <MasterDetail
         master={
           <CustomerList
             directory={directory}
-            rows={shown}
             online={online}
             selectedId={selected?.id}
             onSelect={select}
@@ -86,7 +81,7 @@ export function CustomersScreen() {
           query.isPending ? (
             <Waiting text="Loading customers..." />
           ) : (
-            isCountKnown && <RowCount count={shown.length} one="Customer" many="Customers" />
+            count !== undefined && <RowCount count={count} one="Customer" many="Customers" />
           )
         }
         onCloseDetail={form ? closeForm : deselect}

@@ -194,6 +194,24 @@ test('a bill without its vendor is shown under an empty name, and can be deleted
   expect(await shop.read('pos_expenses')).toEqual([])
 })
 
+test.each([
+  { open: 'Add bill', field: 'Bill amount' },
+  { open: 'Edit bill', field: 'Bill amount' },
+  { open: 'Record Payment', field: 'Payment amount' },
+])('a moment without a network leaves the entries of "$open"', async ({ open, field }) => {
+  await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  if (open !== 'Add bill') await press(/^Gas Works/)
+  await readAgain()
+  await press(open)
+  await fill(field, '123')
+  act(goOffline)
+  await screen.findByText(/^You're offline\./)
+  await act(goOnline)
+  await waitFor(() => expect(screen.queryByText(/^You're offline/)).toBeNull())
+  expect(screen.getByDisplayValue('123')).toBeVisible()
+})
+
 test('back online, the bills are read again', async () => {
   const shop = await shopWithBill()
   await renderScreen(<ExpenseScreen />)

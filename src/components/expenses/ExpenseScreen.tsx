@@ -6,6 +6,7 @@ import { IconButton } from '@/components/ui/IconButton'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
+import { Notice } from '@/components/ui/Notice'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
 import { Screen } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -36,6 +37,8 @@ const TABS = [
 
 const NO_VENDORS = { iconName: 'people-outline', title: 'No vendors found' } as const
 
+const OFFLINE = "You're offline. Expenses and vendors require internet connection."
+
 type Tab = (typeof TABS)[number]['value']
 
 export function ExpenseScreen() {
@@ -48,7 +51,7 @@ export function ExpenseScreen() {
   const vendors = useVendors()
   const [tab, setTab] = useState<Tab>('bill')
   const [text, setText] = useState('')
-  const [view, setView] = useState<'list' | 'details' | 'create' | 'edit'>('list')
+  const [view, setView] = useState<'list' | 'details' | 'pay' | 'create' | 'edit'>('list')
   useSecondTapShield(view)
 
   // A tab stays mounted, and the cache does not hear of the network: neither would read the lists again.
@@ -61,14 +64,12 @@ export function ExpenseScreen() {
     if (isOnline && isInFront) readAgain()
   }, [isOnline, isInFront])
 
-  if (!isOnline) {
+  // A form outlasts a moment without a network: its entries are nowhere else.
+  const holdsForm = view !== 'list' && view !== 'details'
+  if (!isOnline && !holdsForm) {
     return (
       <Screen title="Pay bills" onBack={handleBack}>
-        <EmptyState
-          iconName="cloud-offline-outline"
-          title="You're offline"
-          subtitle="You're offline. Expenses and vendors require internet connection."
-        />
+        <EmptyState iconName="cloud-offline-outline" title="You're offline" subtitle={OFFLINE} />
       </Screen>
     )
   }
@@ -101,7 +102,16 @@ export function ExpenseScreen() {
     return (
       <>
         {!isTablet && <ScreenHeader title={bill ? 'Bill details' : 'Vendor details'} onBack={showList} />}
-        {bill && <BillDetails key={bill.id} bill={bill} list={bills} onEdit={edit} />}
+        {bill && (
+          <BillDetails
+            key={bill.id}
+            bill={bill}
+            list={bills}
+            onEdit={edit}
+            isPaying={view === 'pay'}
+            onPay={(isPaying) => setView(isPaying ? 'pay' : 'details')}
+          />
+        )}
         {vendor && <VendorDetails vendor={vendor} onEdit={edit} />}
       </>
     )
@@ -152,8 +162,9 @@ export function ExpenseScreen() {
 
   return (
     <Screen>
+      {!isOnline && <Notice tone="warning" icon="cloud-offline-outline" text={OFFLINE} />}
       <MasterDetail
-        master={list}
+        master={isOnline && list}
         masterWidth={400}
         detail={detail()}
         onCloseDetail={showList}

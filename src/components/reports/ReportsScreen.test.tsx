@@ -4,6 +4,9 @@ import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen, resize, TABLET } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
 import { ringUpTradingDay } from '@test/trading-day'
+import { sellElsewhere } from '@test/transactions'
+
+import { filterFromPreset } from '@/services/domain/reports/filter'
 
 import { ReportsScreen } from './ReportsScreen'
 
@@ -15,12 +18,15 @@ const cardLabels = () =>
       name: /^(Gross Sales|Net Sales|Sales|Average Sale|Net Profit|COGS|Discounts & Comps),/,
     })
     .map((card) => card.props['aria-label'].replace(/\s/g, ' '))
+/** The totals come before it. */
+const isWhole = () => screen.findByText('ALL SOLD ITEMS')
 const pullDown = () => act(async () => screen.UNSAFE_getByProps({ refreshing: false }).props.onRefresh())
 
 async function openAfterTradingDay(size?: typeof TABLET) {
   const shop = await signInToShop()
   await ringUpTradingDay(shop)
   await renderScreen(<ReportsScreen />, { size })
+  await isWhole()
   await figure('Net Sales, 42.2K')
 }
 
@@ -63,6 +69,31 @@ test('the chart is drawn in both styles, and keeps its style through other perio
   await screen.findByText('No transactions found')
   await press('Last 7 Days', 'tab')
   await screen.findByRole('tab', { name: 'Trend', selected: true })
+})
+
+test('no figure stands under the title of another period; the totals come before the details', async () => {
+  const shop = await signInToShop()
+  await sellElsewhere(shop, { amount: 7000 })
+  const lastYear = filterFromPreset('last-year').startDate.toISOString()
+  await sellElsewhere(shop, ...Array.from({ length: 500 }, () => ({ amount: 10, created_at: lastYear })))
+  await renderScreen(<ReportsScreen />)
+  await figure('Net Sales, 7.0K')
+
+  let letThrough!: () => void
+  const slow = new Promise<void>((resolve) => (letThrough = resolve))
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).includes('/payments?')) await slow
+    return send(url, init)
+  })
+  await press('Last Year', 'tab')
+  expect(screen.queryByRole('group', { name: 'Net Sales, 7.0K' })).toBeNull()
+  await figure('Net Sales, 5.0K')
+  expect(['Updating report...', 'Net Profit', 'ALL SOLD ITEMS'].map(count)).toEqual([1, 0, 0])
+  letThrough()
+  await screen.findByText('ALL SOLD ITEMS')
+  await figure('Net Sales, 5.0K')
+  jest.restoreAllMocks()
 })
 
 test('on a tablet the editor takes the place of the report, and narrows it', async () => {
@@ -118,7 +149,7 @@ test('a failed read is never shown as a period without sales', async () => {
   await screen.findByText('Could not load the report')
   expect(count('No transactions found')).toBe(0)
   await press('Try Again')
-  await figure('Net Sales, 42.2K')
+  await isWhole()
 
   await failNext(shop.userId, 'GET', 'pos_items')
   await pullDown()

@@ -28,8 +28,8 @@ async function exportAs(format: string) {
   expect((await answerAlert(format)).title).toBe('Export Report')
 }
 
-function Buttons({ isLoading = false, isLoaded = true, filter = today }) {
-  const output = useReportOutput({ figures: emptyFigures(filter), isLoading, isLoaded }, 'sales')
+function Buttons({ isLoading = false, isUpdating = false, isLoaded = true, filter = today }) {
+  const output = useReportOutput({ figures: emptyFigures(filter), isLoading, isUpdating, isLoaded }, 'sales')
   return (
     <>
       <Button label="Export report" onPress={output.handleExportReport} />
@@ -43,6 +43,7 @@ describe('without a printer', () => {
 
   test.each([
     { state: { isLoading: true }, title: 'Please wait' },
+    { state: { isUpdating: true }, title: 'Please wait' },
     { state: { isLoaded: false }, title: 'Report not loaded' },
   ])('nothing is exported or printed: $title', async ({ state, title }) => {
     await renderScreen(<Buttons {...state} />)
@@ -95,6 +96,7 @@ test('procedure, screen, workbook, CSV file and printout agree on a day of tradi
     'Gross Sales, 57.4K',
     'Net Sales, 42.2K',
   ]
+  await screen.findByText('ALL SOLD ITEMS')
   for (const name of [...cards, 'Sales, 4']) await screen.findByRole('group', { name })
 
   await exportAs('Excel (.xlsx)')

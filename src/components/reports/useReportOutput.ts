@@ -11,14 +11,17 @@ import type { ReportFigures, ReportTab } from '@/types/report'
 interface ShownReport {
   figures: ReportFigures
   isLoading: boolean
+  /** The figures are still those of another period. */
+  isUpdating: boolean
   isLoaded: boolean
 }
 
 /** Says why not. The zeros of a report that could not be read must not pass for a day without sales. */
-function checkReady({ isLoading, isLoaded }: ShownReport): boolean {
-  if (isLoading) showAlert('Please wait', 'The report is still loading.')
+function checkReady({ isLoading, isUpdating, isLoaded }: ShownReport): boolean {
+  const isWorking = isLoading || isUpdating
+  if (isWorking) showAlert('Please wait', 'The report is still loading.')
   else if (!isLoaded) showAlert('Report not loaded', 'Check your connection and refresh the report first.')
-  return isLoaded && !isLoading
+  return isLoaded && !isWorking
 }
 
 async function runReportExport(figures: ReportFigures, tab: ReportTab, format: SheetFormat): Promise<void> {

@@ -5,10 +5,13 @@ import { answerInstead, aRefusal } from '@test/answer-instead'
 import { operator } from '@test/backend'
 import { failNext } from '@test/owner-session'
 import { press, renderScreen } from '@test/render-screen'
+import { placeOnlineOrder } from '@test/online-orders'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { sellElsewhere } from '@test/transactions'
 
-import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
+import { onlineOrderService } from '@/services/domain/online-order-service'
+import { toOnlineOrder } from '@/services/domain/online-order-service/records'
+import { storeCardPaymentInfo, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 
 import { ReconciliationScreen } from './ReconciliationScreen'
@@ -23,7 +26,17 @@ afterEach(() => jest.restoreAllMocks())
 
 const anHourAgo = Date.now() - 3_600_000
 
-async function pay(payments: { reference: string; amount: number; second?: number }[]) {
+/** Somebody but the owner works here since yesterday. */
+const hireEarlier = () =>
+  shop.add('team_members', {
+    preferred_name: 'Ada',
+    pin_code: '7351',
+    created_at: new Date(Date.now() - 86_400_000).toISOString(),
+  })
+
+async function pay(
+  payments: { reference: string; amount: number; second?: number; provider_reference?: string }[],
+) {
   const rows = payments.map(({ second = 0, ...payment }) => ({
     ...payment,
     api_source: 'TERMINAL',
@@ -44,7 +57,27 @@ async function addDriftingStock(name: string, quantity_delta: number) {
   return variation_id
 }
 
+test.each(['one person', 'a cashier and a storefront'])('an ordinary day of %s ends safe', async (who) => {
+  if (who !== 'one person') {
+    await workAs('cashier')
+    const itemId = await shop.add('pos_items', { name: 'Soda', location_id: shop.locationId })
+    await shop.add('pos_variations', { name: 'Regular', item_id: itemId, location_id: shop.locationId })
+    for (const customer_name of ['Fatma', 'Juma']) {
+      const order = await placeOnlineOrder(shop.userId, { itemId }, { customer_name })
+      await onlineOrderService.convertOnlineOrderToTicket(toOnlineOrder(order), {
+        businessOwnerId: shop.userId,
+      })
+    }
+  }
+  // Two customers buy the same.
+  for (const reference of ['S-1', 'S-2']) await storeCashPaymentInfo({ reference, amount: 1000 })
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(SAFE)
+  expect((await shop.read('payments')).length).toBe(who === 'one person' ? 2 : 4)
+})
+
 test('a clean shift is safe to close, until a pull finds a sale without a cashier', async () => {
+  await hireEarlier()
   const { router } = await renderScreen(<ReconciliationScreen />)
   await screen.findByText(SAFE)
   expect(screen.getAllByText('All clear')).toHaveLength(3)
@@ -82,9 +115,10 @@ test('payments that are no sales are neither unattributed nor duplicates', async
 
 test('a charge taken twice and stock that left its ledger are listed', async () => {
   const [first, second] = await pay([
-    { reference: 'A', amount: 900 },
-    { reference: 'B', amount: 900, second: 42.4 },
+    { reference: 'A', amount: 900, provider_reference: 'QGH7' },
+    { reference: 'B', amount: 900, provider_reference: 'QGH7', second: 42.4 },
   ])
+  await hireEarlier()
   await addDriftingStock('Large', -7)
   await addDriftingStock('Small', 2.5)
   await renderScreen(<ReconciliationScreen />)
@@ -95,6 +129,7 @@ test('a charge taken twice and stock that left its ledger are listed', async () 
 })
 
 test('of 51 findings the newest 50 are shown and counted', async () => {
+  await hireEarlier()
   await pay(Array.from({ length: 51 }, (_, n) => ({ reference: `REF-${n}`, amount: 100 + n, second: n })))
   await renderScreen(<ReconciliationScreen />)
 

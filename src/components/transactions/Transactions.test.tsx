@@ -118,6 +118,35 @@ describe('the tab', () => {
     expect(useTransactionStore.getState()).toMatchObject({ hasMore: false, currentPage: 1 })
   })
 
+  test('scrolled back, only what has changed is read', async () => {
+    const old = Array.from({ length: 50 }, (_, n) => ({
+      reference: `OLD-${n}`,
+      created_at: new Date(Date.now() - (n + 1) * 60_000).toISOString(),
+    }))
+    const ids = await sellElsewhere(shop, ...old)
+    const references = () => useTransactionStore.getState().transactions.map(({ reference }) => reference)
+    const has = (length: number) => waitFor(() => expect(references()).toHaveLength(length))
+    await renderScreen(<TransactionsOld />)
+    const today = await screen.findByText('Today')
+    await waitFor(() => {
+      fireEvent(today, 'endReached')
+      expect(references()).toHaveLength(50)
+    })
+    await sellElsewhere(shop, { reference: 'FIRST' })
+    await has(51)
+
+    const requests = jest.spyOn(globalThis, 'fetch')
+    await sellElsewhere(shop, { reference: 'NEW' })
+    await has(52)
+    await shop.client.from('payments').delete().eq('id', ids[5]).throwOnError()
+    await has(51)
+    await shop.client.from('payments').update({ reference: 'CHANGED' }).eq('id', ids[40]).throwOnError()
+    await waitFor(() => expect(references()[41]).toBe('CHANGED'))
+    expect(references().slice(0, 3)).toEqual(['NEW', 'FIRST', 'OLD-0'])
+    expect(requests.mock.calls.filter(([url]) => /payments\?.*limit=21/.test(String(url)))).toEqual([])
+    requests.mockRestore()
+  })
+
   test("a cashier who takes over never sees the owner's list, nor asks for it", async () => {
     await sellElsewhere(shop, { amount: 111 })
     await renderScreen(<TransactionsOld />, { size: TABLET })

@@ -2,24 +2,20 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { useIsInFront } from '@/hooks/useIsInFront'
-import { getCustomers } from '@/services/domain/customer-service'
-import { filterCustomers } from '@/services/domain/customer-service/search'
+import { countCustomers, getCustomers } from '@/services/domain/customer-service'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useCurrentLocation } from '@/store/useLocationStore'
+
+import { MOST_FOUND, useCustomerSearch } from './useCustomers'
 
 const FRESH_MS = 3000
 const RELOAD_MS = 30_000
 
-const isFresh = ({ dataUpdatedAt }: { dataUpdatedAt: number }) => Date.now() - dataUpdatedAt < FRESH_MS
-
-/**
- * The latest visitors, and what the backend finds when a refresh asks it for the typed text. Each answer is kept
- * under its own question: neither a late one nor the timer's replaces a search.
- */
+/** The latest visitors, and whoever matches the typed text. */
 export function useCustomerDirectory(online: boolean) {
   const locationId = useCurrentLocation()?.id
   const isInFront = useIsInFront()
-  const [search, setSearch] = useState('')
+  const [search, changeSearch] = useState('')
   const options = { staleTime: FRESH_MS, gcTime: 0, retry: false }
 
   const latest = useQuery({
@@ -29,30 +25,27 @@ export function useCustomerDirectory(online: boolean) {
     enabled: isInFront,
     refetchInterval: ({ state }) => online && state.data !== undefined && RELOAD_MS,
   })
-  const found = useQuery({
+  const { query, rows, refetch } = useCustomerSearch(latest, search, online)
+  const wanted = search.trim()
+  const isWhole = wanted !== '' && rows.length < MOST_FOUND
+  const total = useQuery({
     ...options,
-    queryKey: queryKeys.customers.search(search),
-    queryFn: () => filterCustomers({ search }),
-    // First read by a refresh; from then on it follows what is saved.
-    enabled: ({ state }) => online && isInFront && state.data !== undefined,
+    queryKey: queryKeys.customers.list({ locationId, counted: wanted }),
+    queryFn: () => countCustomers(wanted ? { search: wanted, everywhere: true } : {}),
+    enabled: online && isInFront && !isWhole,
   })
 
   async function refresh() {
-    const asked = search ? found : latest
-    if (!isFresh(asked)) await asked.refetch()
+    if (!wanted && Date.now() - latest.dataUpdatedAt < FRESH_MS) return
+    await Promise.all([refetch(), !isWhole && total.refetch()])
   }
 
-  function changeSearch(text: string) {
-    setSearch(text)
-    if (latest.isSuccess && !isFresh(latest)) void latest.refetch({ cancelRefetch: false })
-  }
-
-  const { data, isPending, isError, error } = found.data || found.isError ? found : latest
   return {
     search,
     changeSearch,
-    /** The rows are the backend's answer to `search`. */
-    isSearched: found.data !== undefined,
-    query: { data: data ?? latest.data, isPending, isError, error, refetch: refresh },
+    rows,
+    /** Of all that match, listed or not. Unknown without the backend. */
+    count: online && !query.isError ? (isWhole ? rows.length : total.data) : undefined,
+    query: { ...query, refetch: refresh },
   }
 }

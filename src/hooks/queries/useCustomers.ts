@@ -1,9 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, type UseQueryResult } from '@tanstack/react-query'
 
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { getCustomerById, getCustomers } from '@/services/domain/customer-service'
 import { getCustomerActivity } from '@/services/domain/customer-service/activity'
 import { findContacts } from '@/services/domain/customer-service/contact-import'
+import { matchingCustomers } from '@/services/domain/customer-service/matching'
 import type { Customer } from '@/services/domain/customer-service/records'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { queryClient } from '@/services/platform/query-client'
@@ -35,21 +36,34 @@ export function useCustomers() {
 
 const SEARCH_AFTER_MS = 250
 
-/** Online, the latest visitors are only the first page: the backend searches the rest. */
-export function useCustomerSearch(typed: string) {
+export const MOST_FOUND = 200
+
+/**
+ * The listed customers that match at once, then all others: the list is only its first page, and a regular of another
+ * location would get a second card.
+ */
+export function useCustomerSearch(
+  listed: Pick<UseQueryResult<Customer[]>, 'data' | 'isPending' | 'isError' | 'error' | 'refetch'>,
+  typed: string,
+  isOnline: boolean,
+) {
   const search = typed.trim()
-  const locationId = useCurrentLocation()?.id
-  const isOnline = useIsOnline()
-  return useQuery({
+  const found = useQuery({
     ...readAfresh,
-    queryKey: queryKeys.customers.search(search, locationId),
+    queryKey: [...queryKeys.customers.search(search), { isOnline }],
     queryFn: async ({ signal }) => {
       await pause(SEARCH_AFTER_MS)
-      // The columns are searched one by one, so a whole name would match none: the caller narrows the answer.
-      return signal.aborted ? [] : getCustomers({ search: search.split(' ')[0], limit: 200 })
+      return signal.aborted ? [] : getCustomers({ search, limit: MOST_FOUND, everywhere: true }, isOnline)
     },
-    enabled: isOnline && search !== '',
+    enabled: search !== '',
   })
+  const known = listed.data ?? []
+  const others = found.data?.filter(({ id }) => !known.some((customer) => customer.id === id)) ?? []
+  return {
+    query: found.isLoading || found.isError ? found : listed,
+    rows: search ? matchingCustomers([...known, ...others], search) : known,
+    refetch: search ? found.refetch : listed.refetch,
+  }
 }
 
 /** Puts a new customer in front of the latest visitors, once. */

@@ -15,13 +15,11 @@ import type { Json } from '@/types/database'
 
 import { useWrite } from './useWrite'
 
-const refresh = [queryKeys.transactions.all()]
-
+/** It announces the change, and the lists read that sale again. */
 export const useBackdateTransaction = () =>
   useWrite({
     write: async ({ id, date }: { id: number; date: Date }) =>
       updatePaymentCreationDate(id, date.toISOString(), await mayBeOnline()),
-    refresh,
   })
 
 /** Shown at once, and taken back when it fails: a re-read that brings nothing new would not. */
@@ -41,7 +39,7 @@ export const useUpdateTransaction = () =>
   useWrite({
     write: updateTransaction,
     onDone: (_, { id }) => appEvents.emit('TRANSACTION_UPDATED', { paymentId: id, timestamp: Date.now() }),
-    refresh,
+    refresh: [queryKeys.transactions.all()],
   })
 
 interface ReceiptNote {

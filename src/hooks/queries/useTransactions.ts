@@ -1,4 +1,10 @@
-import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import {
+  type InfiniteData,
+  type Query,
+  type QueryFilters,
+  useInfiniteQuery,
+  useQuery,
+} from '@tanstack/react-query'
 import { useEffect, useLayoutEffect } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
@@ -6,13 +12,16 @@ import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
 import { listPaymentParts } from '@/services/domain/transactions/backend-sales'
 import {
   findTransaction,
+  type HistoryFilter,
+  type HistoryPage,
   mergeHistory,
   nextOffsetOf,
   readHistoryPage,
 } from '@/services/domain/transactions/history'
+import { readChanges, withChanges } from '@/services/domain/transactions/history-changes'
 import { listWaitingSales } from '@/services/domain/transactions/kept-sales'
 import { resolvePaymentTeamMember } from '@/services/domain/transactions/payment-team-member'
-import { followChanges } from '@/services/platform/change-feed'
+import { followChanges, type RowChange } from '@/services/platform/change-feed'
 import { appEvents } from '@/services/platform/events'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
@@ -35,11 +44,73 @@ function useOnlyMemberId(): string | null {
 }
 
 /** A load under way may have missed the change. It is not cut short, but followed by another. */
-async function rereadAll() {
-  const all = { queryKey: keys.all() }
-  const reread = () => queryClient.invalidateQueries(all, { cancelRefetch: false })
-  if (queryClient.isFetching(all) > 0) await reread()
-  await reread()
+async function reread(some: QueryFilters) {
+  const again = () => queryClient.invalidateQueries(some, { cancelRefetch: false })
+  if (queryClient.isFetching(some) > 0) await again()
+  await again()
+}
+
+type History = InfiniteData<HistoryPage, number>
+type News = Parameters<typeof readChanges>[2]
+
+const filterOf = ({ queryKey }: Query) => queryKey[2] as HistoryFilter & { waiting?: true }
+const isOfBackend = (query: Query) => filterOf(query).online && !filterOf(query).waiting
+
+/** What was read before a load under way ends would be lost with its answer. */
+const untilIdle = (query: Query) =>
+  new Promise<void>((resolve) => {
+    const isIdle = () => query.state.fetchStatus !== 'fetching'
+    if (isIdle()) return resolve()
+    const stop = queryClient.getQueryCache().subscribe((event) => {
+      if (event.query !== query || !(event.type === 'removed' || isIdle())) return
+      stop()
+      resolve()
+    })
+  })
+
+/** However far back the list was scrolled: only what has changed is read. */
+async function renewList(query: Query, news: News) {
+  await untilIdle(query)
+  const data = query.state.data as History | undefined
+  // A failure is the list's to tell and to try again.
+  const changes = data && (await readChanges(filterOf(query), data.pages, news).catch(() => null))
+  if (!changes) return reread({ queryKey: query.queryKey, exact: true })
+  await untilIdle(query)
+  queryClient.setQueryData<History>(
+    query.queryKey,
+    (now) => now && { ...now, pages: withChanges(now.pages, changes) },
+  )
+}
+
+let renewing = Promise.resolve()
+
+async function renewSales({ ids, mayHaveMissed }: News): Promise<void> {
+  const news = { ids: ids.filter((id) => !isLocalPaymentId(id)), mayHaveMissed }
+  const isConcerned = ({ queryKey }: Query) => {
+    const id = Number(queryKey[2])
+    return mayHaveMissed || isLocalPaymentId(id) || news.ids.includes(id)
+  }
+  const lists = { queryKey: keys.lists() }
+  const renewLists = async () => {
+    const shown = queryClient.getQueryCache().findAll({ ...lists, type: 'active', predicate: isOfBackend })
+    await Promise.all(shown.map((query) => renewList(query, news)))
+  }
+  // One after the other: an older answer must not replace a newer one. What this device has waits for none.
+  renewing = renewing
+    .then(renewLists)
+    .catch((error) => console.warn('[useTransactions] The history could not be renewed:', error))
+  await Promise.all([
+    renewing,
+    reread({ ...lists, predicate: (query) => !isOfBackend(query) }),
+    reread({ queryKey: keys.details(), predicate: isConcerned }),
+  ])
+}
+
+/** Lines and parts name their payment. */
+const paymentIdOf = ({ table, ...change }: RowChange): number[] => {
+  const row = { ...change.old, ...change.new } as Record<string, unknown>
+  const id = Number(table === 'payments' ? row.id : row.payment_id)
+  return id ? [id] : []
 }
 
 function useTransactionFeed(isWanted: boolean, locationId: string | null) {
@@ -54,7 +125,8 @@ function useTransactionFeed(isWanted: boolean, locationId: string | null) {
         { table: 'payment_items', filter },
         { table: 'payment_parts', filter },
       ],
-      onBurst: rereadAll,
+      onBurst: ({ changes, mayHaveMissed }) =>
+        renewSales({ ids: [...new Set(changes.flatMap(paymentIdOf))], mayHaveMissed }),
     })
   }, [isWanted, userId, locationId])
 }
@@ -75,7 +147,8 @@ export function useTransactions(isShown = true) {
     queryFn: ({ pageParam }) => readHistoryPage(filter, pageParam),
     initialPageParam: 0,
     getNextPageParam: nextOffsetOf,
-    staleTime: 120_000,
+    // Once loaded it is renewed, below: a plain re-read would fetch every page.
+    staleTime: Infinity,
     gcTime: 300_000,
     enabled: isShown,
   })
@@ -87,8 +160,8 @@ export function useTransactions(isShown = true) {
   })
   useTransactionFeed(isShown && online, locationId)
   useEffect(() => {
-    if (isShown) void queryClient.invalidateQueries({ queryKey: keys.lists() }, { cancelRefetch: false })
-  }, [isShown, online, teamMemberId, locationId])
+    if (isShown) void renewSales({ ids: [], mayHaveMissed: true })
+  }, [isShown, online, teamMemberId, locationId, searchQuery])
 
   const {
     data,
@@ -138,12 +211,13 @@ export function useTransactions(isShown = true) {
 
 export function useTransactionEvents(): void {
   useEffect(() => {
-    const reread = () =>
-      void rereadAll().catch((error) =>
-        console.error('[useTransactionEvents] Error invalidating queries:', error),
-      )
-    const events = ['TRANSACTION_CREATED', 'TRANSACTION_UPDATED', 'pos_pending_sync_complete'] as const
-    const stops = events.map((event) => appEvents.on(event, reread))
+    const renew = ({ paymentId }: { paymentId: number }) =>
+      void renewSales({ ids: [paymentId], mayHaveMissed: false })
+    const stops = [
+      appEvents.on('TRANSACTION_CREATED', renew),
+      appEvents.on('TRANSACTION_UPDATED', renew),
+      appEvents.on('pos_pending_sync_complete', () => void renewSales({ ids: [], mayHaveMissed: true })),
+    ]
     return () => stops.forEach((stop) => stop())
   }, [])
 }

@@ -1,16 +1,11 @@
 import type { CellObject } from '@e965/xlsx'
 
+import type { NumberFormat, Sheet } from '@/types/workbook'
 import type { Cell } from '@/utils/csv'
 
 export type { Cell }
 
 export type ReadCell = Cell | Date
-
-export interface Sheet {
-  /** At most 31 characters, none of \ / ? * [ ] : and unlike the other sheets' names. */
-  name: string
-  rows: readonly (readonly Cell[])[]
-}
 
 export const MIME_TYPES = {
   csv: 'text/csv',
@@ -21,6 +16,7 @@ export type SheetFormat = keyof typeof MIME_TYPES
 
 // Half a megabyte that most days never need.
 const loadLibrary = () => import('@e965/xlsx')
+type Utils = Awaited<ReturnType<typeof loadLibrary>>['utils']
 
 function valueOf({ t, v, z }: CellObject = { t: 'z' }): ReadCell {
   // The value of a failed formula is the number of its error, which would pass for an amount.
@@ -41,11 +37,53 @@ export async function readWorkbook(bytes: Uint8Array): Promise<ReadCell[][]> {
   return Array.from(rows, (row = []) => Array.from(row, valueOf))
 }
 
+const DAY_MS = 86_400_000
+/** 1970 as a spreadsheet counts days. */
+const FIRST_DAY = 25_569
+
+/** A spreadsheet's times have no zone: it shows the clock of this device. */
+const toSerial = (date: Date): number =>
+  (date.getTime() - date.getTimezoneOffset() * 60_000) / DAY_MS + FIRST_DAY
+
+function patternOf(value: number, format: NumberFormat): string {
+  if (format === 'amount') return '#,##0.00'
+  return Number.isInteger(value) ? '#,##0' : 'General'
+}
+
+function toCell(value: Cell | Date, format?: NumberFormat): CellObject | Cell {
+  if (value instanceof Date) return { t: 'n', v: toSerial(value), z: 'yyyy-mm-dd hh:mm' }
+  if (typeof value !== 'number' || !Number.isFinite(value) || !format) return value
+  return { t: 'n', v: value, z: patternOf(value, format) }
+}
+
+const [NARROWEST, WIDEST] = [8, 60]
+
+/** In characters. */
+function widthOf(value: Cell | Date, format?: NumberFormat): number {
+  if (value instanceof Date) return 'yyyy-mm-dd hh:mm'.length
+  if (typeof value !== 'number' || !format) return String(value ?? '').length
+  const digits = { minimumFractionDigits: format === 'amount' ? 2 : 0, maximumFractionDigits: 3 }
+  return value.toLocaleString('en-US', digits).length
+}
+
+function toWorksheet({ aoa_to_sheet }: Utils, { rows, formatOf }: Sheet) {
+  const sheet = aoa_to_sheet(
+    rows.map((row, line) => row.map((cell, at) => toCell(cell, formatOf?.(line, at)))),
+  )
+  const widths: number[] = []
+  rows.forEach((row, line) =>
+    row.forEach((cell, at) => {
+      widths[at] = Math.max(widths[at] ?? NARROWEST, widthOf(cell, formatOf?.(line, at)) + 2)
+    }),
+  )
+  sheet['!cols'] = widths.map((width) => ({ wch: Math.min(width, WIDEST) }))
+  return sheet
+}
+
 /** An XLSX file. */
 export async function writeWorkbook(sheets: readonly Sheet[]): Promise<Uint8Array> {
   const { utils, write } = await loadLibrary()
   const book = utils.book_new()
-  for (const { name, rows } of sheets)
-    utils.book_append_sheet(book, utils.aoa_to_sheet(rows as Cell[][]), name)
+  for (const sheet of sheets) utils.book_append_sheet(book, toWorksheet(utils, sheet), sheet.name)
   return new Uint8Array(write(book, { type: 'array', bookType: 'xlsx', compression: true }))
 }

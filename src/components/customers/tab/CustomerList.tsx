@@ -14,7 +14,6 @@ import { getCustomerFullName, getCustomerInitials } from '../customer-texts'
 
 interface CustomerListProps {
   directory: ReturnType<typeof useCustomerDirectory>
-  rows: Customer[]
   online: boolean
   selectedId?: string
   onSelect: (customer: Customer) => void
@@ -37,8 +36,8 @@ const NO_MATCH = {
 const tellOffline = () =>
   showAlert('No Internet Connection', 'Please check your connection and try again', [{ text: 'OK' }])
 
-export function CustomerList({ directory, rows, online, selectedId, onSelect, onCreate }: CustomerListProps) {
-  const { query, search, changeSearch } = directory
+export function CustomerList({ directory, online, selectedId, onSelect, onCreate }: CustomerListProps) {
+  const { query, rows, search, changeSearch } = directory
   const isTablet = useIsTablet()
   return (
     <>

@@ -1,5 +1,3 @@
-import { useState } from 'react'
-
 import { Button } from '@/components/ui/Button'
 import { confirm } from '@/components/ui/confirm'
 import { Label } from '@/components/ui/Label'
@@ -34,9 +32,13 @@ interface BillDetailsProps {
   /** The read that the bill comes from. */
   list: QueryState<Expense[]>
   onEdit: () => void
+  /** Whether the form for a payment is open. */
+  isPaying: boolean
+  onPay: (isPaying: boolean) => void
 }
 
-export function BillDetails({ bill, list, onEdit }: BillDetailsProps) {
+export function BillDetails(details: BillDetailsProps) {
+  const { bill } = details
   const money = useCurrencyFormatter()
   const type = getExpenseTypeInfo(bill.expense_type)
   const { status, bill_id, message, attachment_url } = bill
@@ -68,7 +70,7 @@ export function BillDetails({ bill, list, onEdit }: BillDetailsProps) {
         </Section>
         {attachment_url ? <StoredAttachment address={attachment_url} /> : null}
       </Page>
-      <Actions bill={bill} list={list} onEdit={onEdit} />
+      <Actions {...details} />
     </>
   )
 }
@@ -131,13 +133,12 @@ function StoredAttachment({ address }: { address: string }) {
   )
 }
 
-function Actions({ bill, list, onEdit }: BillDetailsProps) {
+function Actions({ bill, list, onEdit, isPaying, onPay }: BillDetailsProps) {
   const money = useCurrencyFormatter()
   const isTablet = useIsTablet()
   const may = usePermissionGuard('pos')
   const pay = useCreateExpensePayment()
   const remove = useDeleteExpense()
-  const [isRecording, setRecording] = useState(false)
   const isOutdated = useIsBillOutdated(bill.id)
   const resting = isOutdated && (list.isError ? 'Refresh the bill first.' : 'The bill is being read again.')
   const from = `this bill from ${vendorNameOf(bill)}`
@@ -177,7 +178,7 @@ function Actions({ bill, list, onEdit }: BillDetailsProps) {
             variant="secondary"
             label="Record Payment"
             disabled={resting}
-            onPress={() => may('update') && setRecording(true)}
+            onPress={() => may('update') && onPay(true)}
           />
           <Button
             fill
@@ -199,7 +200,7 @@ function Actions({ bill, list, onEdit }: BillDetailsProps) {
         />
         <Button fill compact label={isTablet ? 'Edit' : 'Edit bill'} onPress={onEdit} />
       </Row>
-      {isRecording && <RecordExpensePaymentModal expense={bill} onClose={() => setRecording(false)} />}
+      {isPaying && <RecordExpensePaymentModal expense={bill} onClose={() => onPay(false)} />}
     </Footer>
   )
 }

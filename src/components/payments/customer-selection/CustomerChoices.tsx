@@ -1,9 +1,10 @@
-import { contactLine, getCustomerFullName, matchingCustomers } from '@/components/customers/customer-texts'
+import { contactLine, getCustomerFullName } from '@/components/customers/customer-texts'
 import { useFailureAlert } from '@/components/customers/useFailureAlert'
 import { Avatar } from '@/components/ui/Avatar'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
-import { useCustomers } from '@/hooks/queries/useCustomers'
+import { useCustomers, useCustomerSearch } from '@/hooks/queries/useCustomers'
+import { useIsOnline } from '@/hooks/useIsOnline'
 import type { CartCustomer } from '@/types/cart'
 
 interface CustomerChoicesProps {
@@ -17,10 +18,12 @@ export function CustomerChoices({ search, onSearch, onAdd, onPick }: CustomerCho
   const query = useCustomers()
   const { data: customers = [], isFetchedAfterMount, isError } = query
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers')
+  const listed = { ...query, isPending: customers.length === 0 && !isFetchedAfterMount }
+  const found = useCustomerSearch(listed, search, useIsOnline())
   return (
     <QueryList
-      query={{ ...query, isPending: customers.length === 0 && !isFetchedAfterMount }}
-      rows={matchingCustomers(customers, search)}
+      query={found.query}
+      rows={found.rows}
       keyOf={({ id }) => id}
       search={{
         placeholder: 'Search customers...',

@@ -44,6 +44,11 @@ test.each<{ why: string; report: Partial<Report>; says: string[] }>([
     report: { figures: { ...figures, coverageNote: 'Only the newest sales' } },
     says: ['Only the newest sales', 'Sales Overview'],
   },
+  {
+    why: 'a period that fails after a failed load is no endless wait',
+    report: { isLoaded: false, filter: filterFromPreset('7d') },
+    says: ['Could not load the report'],
+  },
   { why: 'invoices alone are sales too', report: { figures }, says: ['Sales Overview'] },
 ])('$why', async ({ report, says }) => {
   await signInToShop()

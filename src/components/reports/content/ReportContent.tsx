@@ -1,8 +1,11 @@
+import { ScrollView } from 'react-native'
+
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { LoadFailed } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
 import { OfflineIndicator } from '@/components/ui/OfflineIndicator'
+import { SPACE } from '@/constants/layout'
 import type { useReport } from '@/hooks/queries/useReport'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import type { ReportTab } from '@/types/report'
@@ -10,6 +13,7 @@ import type { ReportTab } from '@/types/report'
 import type { ChartStyleProps } from '../charts/SimpleBarChart'
 import { ExpenseSections } from './ExpenseSections'
 import { ReportPage } from './ReportPage'
+import { SalesOverview } from './SalesOverview'
 import { SalesReport } from './SalesReport'
 import { Working } from './Working'
 
@@ -23,11 +27,23 @@ interface ReportContentProps extends ChartStyleProps {
 
 export function ReportContent({ report, tab, isWide, ...chart }: ReportContentProps) {
   const isOnline = useIsOnline()
-  const { figures, progress, error, isUpdating, refresh } = report
+  const { figures, filter, firstTotals, progress, error, isLoading, isUpdating, refresh } = report
 
   if (!isOnline)
     return <OfflineIndicator customMessage="Connect to the internet to see the latest reports data" />
-  if (report.isLoading) return <Working {...(report.isRefreshing && REFRESHING)} progress={progress} />
+  // Until the figures of the chosen period are there, those of another one must not stand under its title.
+  if (isLoading || (isUpdating && figures.filter !== filter)) {
+    return (
+      <ScrollView contentContainerStyle={{ padding: SPACE.lg }}>
+        <Working
+          {...(report.isRefreshing && REFRESHING)}
+          {...(isUpdating && { text: 'Updating report...' })}
+          progress={progress}
+        />
+        {tab === 'sales' && firstTotals && <SalesOverview summary={firstTotals} isWide={isWide} />}
+      </ScrollView>
+    )
+  }
   if (!report.isLoaded)
     return <LoadFailed title="Could not load the report" error={error} onRetry={refresh} />
 

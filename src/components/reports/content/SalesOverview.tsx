@@ -14,12 +14,14 @@ export function SalesOverview({ summary, isWide }: { summary: SalesReportSummary
   const net = card('Net Sales', summary.netSales)
   const sales = { label: 'Sales', value: summary.salesCount }
   const average = card('Average Sale', summary.averageSale)
-  const profit = { ...card('Net Profit', summary.netProfit ?? 0), change: summary.netProfitChange }
+  const { netProfit, netProfitChange } = summary
+  const profit =
+    netProfit === undefined ? [] : [{ ...card('Net Profit', netProfit), change: netProfitChange }]
   const cogs = { ...card('COGS', summary.cogs, !isWide), invert: true }
   const discounts = { ...card('Discounts & Comps', summary.discounts, !isWide), invert: true }
   const cards: SummaryCardProps[] = isWide
     ? [gross, sales, average, net, discounts, cogs]
-    : [gross, net, sales, average, profit, cogs, discounts]
+    : [gross, net, sales, average, ...profit, cogs, discounts]
 
   return (
     <Section title="Sales Overview">

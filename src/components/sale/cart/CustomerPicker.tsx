@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { contactLine, getCustomerFullName, matchingCustomers } from '@/components/customers/customer-texts'
+import { contactLine, getCustomerFullName } from '@/components/customers/customer-texts'
 import { useCustomerRights } from '@/components/customers/useCustomerRights'
 import { useFailureAlert } from '@/components/customers/useFailureAlert'
 import { Avatar } from '@/components/ui/Avatar'
@@ -11,6 +11,7 @@ import { Waiting } from '@/components/ui/list/QueryView'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useCustomers, useCustomerSearch } from '@/hooks/queries/useCustomers'
+import { useIsOnline } from '@/hooks/useIsOnline'
 import type { CartCustomer } from '@/types/cart'
 
 interface CustomerPickerProps {
@@ -25,8 +26,7 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
   const { data: customers = [], isFetchedAfterMount, isError } = query
   const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
-  const found = useCustomerSearch(search)
-  const others = found.data?.filter(({ id }) => !customers.some((listed) => listed.id === id)) ?? []
+  const found = useCustomerSearch(query, search, useIsOnline())
   const add = () => mayCreate() && onAdd()
   // The failure of an earlier reading is told already.
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers. Please try again.')
@@ -42,8 +42,8 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
         <Waiting text="Loading customers..." />
       ) : (
         <QueryList
-          query={found.isLoading || found.isError ? found : query}
-          rows={matchingCustomers([...customers, ...others], search)}
+          query={found.query}
+          rows={found.rows}
           keyOf={({ id }) => id}
           search={{
             placeholder: 'Search customers',

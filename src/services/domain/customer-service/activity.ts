@@ -18,6 +18,7 @@ export interface CustomerActivity {
   loyaltyTierName: string | null
   totalVisits: number
   totalSpent: number
+  /** Every purchase is a visit, and the device may know of later ones. */
   purchaseCount: number
   recentPurchases: CustomerPurchase[]
   /** It could not be read: its zeros say nothing of the customer. */
@@ -80,7 +81,7 @@ async function readOnBackend(customer_id: string, user_id: string): Promise<Cust
     ...totalsOf(customer),
     loyaltyPoints: wallet?.points_balance ?? 0,
     loyaltyTierName: wallet?.tier?.name ?? null,
-    purchaseCount: payments.length,
+    purchaseCount: totalsOf(customer).totalVisits,
     recentPurchases: payments.map((payment) => toPurchase(payment, payment.payment_items[0]?.count ?? 0)),
   }
 }
@@ -91,10 +92,11 @@ async function readOnDevice(customerId: string, userId: string): Promise<Custome
     getRecordById<CustomerRow>('customers', customerId),
     queryRecords<Payment>('payments', where, [customerId, userId], 'julianday(created_at) DESC'),
   ])
+  const totals = totalsOf(customer)
   return {
     ...NO_ACTIVITY,
-    ...totalsOf(customer),
-    purchaseCount: payments.length,
+    ...totals,
+    purchaseCount: Math.max(totals.totalVisits, payments.length),
     recentPurchases: payments.slice(0, RECENT).map((payment) => toPurchase(payment, 0)),
   }
 }

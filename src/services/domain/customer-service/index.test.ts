@@ -113,7 +113,7 @@ test('the activity has the totals, the points, and the 20 newest purchases; a fa
   await supabase.from('customer_loyalty_wallets').insert(wallet).throwOnError()
 
   const activity = await getCustomerActivity(customer_id)
-  expect(activity).toMatchObject({ loyaltyPoints: 12, loyaltyTierName: 'Gold', purchaseCount: 20 })
+  expect(activity).toMatchObject({ loyaltyPoints: 12, loyaltyTierName: 'Gold', purchaseCount: 22 })
   expect(activity).toMatchObject({ totalVisits: 22, totalSpent: 217 })
   expect(activity.recentPurchases[0]).toMatchObject({ amount: 7, payment_method: 'TERMINAL', item_count: 0 })
 

@@ -1,7 +1,6 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { changeRecord } from '@/services/domain/shared/change-record'
 import { cacheRows, dataOf } from '@/services/domain/shared/copies'
-import { anyContains } from '@/services/domain/shared/filter-values'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
@@ -16,13 +15,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
-import {
-  type Customer,
-  type CustomerFields,
-  type CustomerRow,
-  fromLocalRow,
-  SEARCHED_COLUMNS,
-} from './records'
+import { matchingCustomers, searchConditions } from './matching'
+import { type Customer, type CustomerFields, type CustomerRow, fromLocalRow } from './records'
 
 // The caller says whether the backend or this device is meant: a failure of one is never answered by the other.
 
@@ -32,16 +26,18 @@ export interface CustomerListOptions {
   search?: string
   sortBy?: keyof CustomerRow
   sortOrder?: 'asc' | 'desc'
+  /** Also those who belong to another location. */
+  everywhere?: boolean
 }
 
-type Page = Required<CustomerListOptions>
+type Page = Required<Omit<CustomerListOptions, 'everywhere'>>
 
 /** So that a sale can name them without a connection. */
 const keepCopies = (rows: CustomerRow[]) => cacheRows('customers', rows, 'synced')
 
 async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortBy, sortOrder }: Page) {
   let query = supabase.from('customers').select('*').match(toFilters(scope))
-  if (search) query = query.or(anyContains(SEARCHED_COLUMNS, search))
+  for (const condition of search ? searchConditions(search) : []) query = query.or(condition)
   const answer = await query
     .order(sortBy, { ascending: sortOrder === 'asc' })
     .order('created_at', { ascending: false })
@@ -55,10 +51,8 @@ async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortB
 async function listOnDevice(scope: CatalogScope, { limit, offset, search, sortBy, sortOrder }: Page) {
   const { where, values } = toCondition(scope)
   const rows = await queryRecords<CustomerRow>('customers', where, values, 'created_at DESC')
-  const wanted = search.toLowerCase()
   const direction = sortOrder === 'asc' ? 1 : -1
-  return rows
-    .filter((row) => SEARCHED_COLUMNS.some((column) => row[column]?.toLowerCase().includes(wanted)))
+  return matchingCustomers(rows, search)
     .sort((one, other) => {
       const [left, right] = [one[sortBy] ?? '', other[sortBy] ?? '']
       return direction * (Number(left > right) - Number(left < right))
@@ -66,6 +60,12 @@ async function listOnDevice(scope: CatalogScope, { limit, offset, search, sortBy
     .slice(offset, offset + limit)
     .map(fromLocalRow)
 }
+
+const currentScope = async (everywhere: boolean): Promise<CatalogScope> => ({
+  userId: await requireOwner(),
+  includeInactive: true,
+  locationId: everywhere ? null : getCurrentLocationId(),
+})
 
 /** One page of the current location's customers. */
 export async function getCustomers(
@@ -75,10 +75,11 @@ export async function getCustomers(
     search = '',
     sortBy = 'last_visited',
     sortOrder = 'desc',
+    everywhere = false,
   }: CustomerListOptions = {},
   online = true,
 ): Promise<Customer[]> {
-  const scope = { userId: await requireOwner(), includeInactive: true, locationId: getCurrentLocationId() }
+  const scope = await currentScope(everywhere)
   const rows = await (online ? listOnBackend : listOnDevice)(scope, {
     limit,
     offset,
@@ -87,6 +88,17 @@ export async function getCustomers(
     sortOrder,
   })
   return rows.map((row) => (row.last_visited ? { ...row, last_visit_date: row.last_visited } : row))
+}
+
+/** How many `getCustomers` would list without a limit. Only the backend knows. */
+export async function countCustomers({
+  search = '',
+  everywhere = false,
+}: Pick<CustomerListOptions, 'search' | 'everywhere'> = {}): Promise<number> {
+  const scope = await currentScope(everywhere)
+  let query = supabase.from('customers').select('*', { count: 'exact', head: true }).match(toFilters(scope))
+  for (const condition of search ? searchConditions(search) : []) query = query.or(condition)
+  return (await query.throwOnError()).count ?? 0
 }
 
 async function findOnDevice(id: string): Promise<CustomerRow | null> {

@@ -16,8 +16,6 @@ export interface Customer extends CustomerRow {
 
 export type CustomerName = Pick<CustomerRow, 'first_name' | 'last_name'>
 
-export const SEARCHED_COLUMNS = ['first_name', 'last_name', 'email', 'phone_number'] as const
-
 export const initials = ({ first_name, last_name }: CustomerName): string =>
   [first_name, last_name]
     .map((name) => [...(name ?? '')][0] ?? '')

@@ -1,13 +1,13 @@
 import { subDays } from 'date-fns/subDays'
 
 import { dataOf } from '@/services/domain/shared/copies'
-import { anyContains } from '@/services/domain/shared/filter-values'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import { fullName } from '@/utils/names'
 
-import { type CustomerRow, initials, SEARCHED_COLUMNS } from './records'
+import { searchConditions } from './matching'
+import { type CustomerRow, initials } from './records'
 
 export interface CustomerFilter {
   search?: string
@@ -25,7 +25,7 @@ function selectCustomers(userId: string, filter: CustomerFilter) {
   const { search, lastVisited, hasVisited, minSpent, maxSpent, groupId, createdAfter, createdBefore } = filter
   const columns = groupId ? '*, customer_group_members!inner(group_id)' : '*'
   let query = supabase.from('customers').select<string, CustomerRow>(columns).eq('user_id', userId)
-  if (search) query = query.or(anyContains(SEARCHED_COLUMNS, search))
+  if (search) for (const condition of searchConditions(search)) query = query.or(condition)
   if (lastVisited === 'recent') query = query.gte('last_visited', subDays(new Date(), 30).toISOString())
   if (hasVisited === true) query = query.not('last_visited', 'is', null)
   if (hasVisited === false) query = query.is('last_visited', null)

@@ -8,6 +8,7 @@ import { resolvePaymentTeamContext } from './attribution'
 
 const [harbour, market] = ['harbour', 'market']
 const [ada, ben] = [aMember(), aMember({ preferred_name: 'Ben' })]
+const olive = aMember({ user_id: 'olive', business_owner_id: 'olive' })
 const adaHere = aSession({ team_member_id: ada.id, location_id: harbour })
 const adaElsewhere = aSession({ team_member_id: ada.id, location_id: market })
 
@@ -62,6 +63,11 @@ test.each<Scene>([
     why: 'a member without a session counts only with the one of the location',
     ...{ member: ben, durable: { ...adaHere, team_member: ada } },
     is: [ada.id, null],
+  },
+  {
+    why: 'the owner, who needs no session, whoever else is clocked in',
+    ...{ member: olive, durable: { ...adaHere, team_member: ada } },
+    is: [olive.id, null],
   },
   {
     why: 'nobody who no longer works here',

@@ -3,6 +3,7 @@ import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
 import { getCurrentLocationId } from '../location-fallback-service'
+import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { teamService } from '@/services/domain/team-service'
 
 /** Whose sale it is, and in which of the member's shifts. */
@@ -61,9 +62,11 @@ async function resolveOptionalShiftLogId(
 function findOperator(
   tag: string,
   locationId: string | null,
-): { member: TeamMember; session: ClockSession } | null {
-  const { currentTeamMember: member, currentSession: session } = useTeamStore.getState()
+): { member: TeamMember; session: ClockSession | null } | null {
+  const { currentTeamMember: member, currentSession: session, getCurrentRole } = useTeamStore.getState()
   if (!member && !session) return null
+  // The owner may sell without being clocked in.
+  if (member && !session && isBusinessOwnerTeamMember(member, getCurrentRole())) return { member, session }
   if (!member || !session || !isTrue(session.is_active) || session.team_member_id !== member.id) {
     console.warn(`[${tag}] Store team member/session mismatch; checking durable session`, {
       memberId: member?.id,
@@ -125,7 +128,7 @@ export async function resolvePaymentTeamContext(
     }
     const operator = findOperator(tag, locationId)
     const found = operator
-      ? { memberId: operator.member.id, sessionId: operator.session.id }
+      ? { memberId: operator.member.id, sessionId: operator.session?.id ?? null }
       : await findSessionMember(tag, locationId)
     if (!found) return unassigned
     const { memberId, sessionId } = found

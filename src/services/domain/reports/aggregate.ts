@@ -55,13 +55,13 @@ export const emptyFigures = (filter: ReportFilter): ReportFigures => ({
 })
 
 function summaryOf(totals: SalesTotals, expenses: ExpenseReportSummary): SalesReportSummary {
-  const { netSales, salesCount, cogs } = totals
+  const { netSales, cogs } = totals
   const netProfit = netSales - cogs - expenses.totalExpenses
   // A filter has no earlier range of sales: only the expenses of the comparison window stand against it.
   const previous = -expenses.previousTotalExpenses
   return {
     ...totals,
-    averageSale: salesCount > 0 ? netSales / salesCount : 0,
+    averageSale: averageOf(totals),
     netProfit,
     netProfitChange: previous === 0 ? NaN : ((netProfit - previous) / Math.abs(previous)) * 100,
   }
@@ -131,18 +131,28 @@ function findChannels(row: UnifiedSalesReport): Record<string, number> | undefin
   )
 }
 
+const totalsOf = (row: UnifiedSalesReport, known: SalesTotals): SalesTotals => ({
+  grossSales: toNumeric(row.gross_sales),
+  netSales: toNumeric(row.net_sales),
+  salesCount: row.transaction_count ?? known.salesCount,
+  discounts: toNumeric(row.discounts),
+  complimentary: known.complimentary,
+  taxes: toNumeric(row.tax_collected),
+  cogs: toNumeric(row.cogs),
+})
+
+const averageOf = ({ netSales, salesCount }: SalesTotals) => (salesCount > 0 ? netSales / salesCount : 0)
+
+/** What the backend's totals say alone. Without the expenses there is no profit yet. */
+export function summaryOfBackend(row: UnifiedSalesReport): SalesReportSummary {
+  const totals = totalsOf(row, noSales)
+  return { ...totals, averageSale: averageOf(totals) }
+}
+
 /** The backend's totals take the place of this device's: they know the cost of goods, and cover any period whole. */
 export function withBackendTotals(local: ReportFigures, row: UnifiedSalesReport): ReportFigures {
   const { summary, itemGross, countedPayments } = local
-  const totals: SalesTotals = {
-    grossSales: toNumeric(row.gross_sales),
-    netSales: toNumeric(row.net_sales),
-    salesCount: row.transaction_count ?? summary.salesCount,
-    discounts: toNumeric(row.discounts),
-    complimentary: summary.complimentary,
-    taxes: toNumeric(row.tax_collected),
-    cogs: toNumeric(row.cogs),
-  }
+  const totals = totalsOf(row, summary)
   const overlooked = totals.grossSales === 0 &&
     itemGross > 0 && {
       grossSales: itemGross,

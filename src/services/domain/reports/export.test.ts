@@ -1,5 +1,7 @@
 import '@test/register-settings'
 
+import { read } from '@e965/xlsx'
+
 import type { ReportFigures } from '@/types/report'
 import { lastSharedFile, openSharedWorkbook, readSharedSheets } from '@test/report-files'
 import { aReportBill, aReportSale, reportNoon, someReportRows } from '@test/reports'
@@ -30,9 +32,28 @@ test('a file says what it is narrowed to, and what its details cover', async () 
   expect(readSharedSheets()['Report Info']?.slice(2)).toEqual([
     ['Device filter', 'This Device'],
     ['Sales filter', 'Filtered Sales'],
-    ['Generated', '2025-12-17 12:00'],
+    ['Generated', expect.any(Number)],
     ['Note', 'The newest only.'],
   ])
+})
+
+test('a workbook shows amounts, counts and times as such, in columns that are wide enough', async () => {
+  const name = 'Chicken pilau with kachumbari'
+  const report = figures({
+    topItems: [{ name, amount: 1031.902706756756753, count: 0.1 + 0.2 }],
+    teamMemberSales: [{ id: 'a', name: 'Ada', salesCount: 1200, totalSales: 5, averageSale: 5 }],
+  })
+  await shareReport(report, 'sales', 'xlsx', reportNoon)
+  const { Sheets } = read(lastSharedFile().content, { type: 'array', cellStyles: true })
+  const shown = (sheet: string, ...cells: string[]) => cells.map((cell) => Sheets[sheet]![cell].w)
+  expect(shown('Top Items', 'B2', 'C2')).toEqual(['1,031.90', '0.3'])
+  expect(Sheets['Top Items']!.B2.v).toBe(1031.902706756756753)
+  expect(shown('Team Member Sales', 'B2', 'C2')).toEqual(['1,200', '5.00'])
+  expect(shown('Sales Summary', 'B2', 'B8')).toEqual(['0.00', '0'])
+  expect(shown('Report Info', 'B5')).toEqual(['2025-12-17 12:00'])
+  const [names, amounts] = Sheets['Top Items']!['!cols']!
+  expect(names!.wch).toBeGreaterThanOrEqual(name.length)
+  expect(amounts!.wch).toBeGreaterThanOrEqual('1,031.90'.length)
 })
 
 test('a customer named like a formula is text in both formats, and his amount a number', async () => {

@@ -158,7 +158,8 @@ test('a period that hangs gives way to the next filter, and one that fails leave
     figures: { summary: { netSales: 10 } },
   })
 
-  requests.mockRejectedValueOnce(new TypeError('Network request failed'))
+  const lost = new TypeError('Network request failed')
+  requests.mockRejectedValueOnce(lost).mockRejectedValueOnce(lost)
   await report.setFilter(filterFromPreset('last-year'))
   expect(report.getState()).toMatchObject({
     error: 'No connection. Check your network and try again.',

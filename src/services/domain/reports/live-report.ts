@@ -6,12 +6,13 @@ import type {
   ReportFigures,
   ReportFilter,
   ReportRows,
+  SalesReportSummary,
   UnifiedSalesReport,
 } from '@/types/report'
 import { reasonOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
-import { emptyFigures, processDataForFilters, withBackendTotals } from './aggregate'
+import { emptyFigures, processDataForFilters, summaryOfBackend, withBackendTotals } from './aggregate'
 import { withCurrentDays } from './filter'
 import { fetchUnifiedSalesReport } from './reads'
 import { coverageNoteOf, type ReadProgress } from './sales-window'
@@ -20,6 +21,8 @@ import { createReportSource } from './source'
 export interface ReportState {
   filter: ReportFilter
   figures: ReportFigures
+  /** The backend's totals for `filter`, until its figures are there. */
+  firstTotals: SalesReportSummary | null
   /** Null until a load has come through: the figures say nothing yet, though they read zero. */
   rows: ReportRows | null
   /** A full load is under way. A sale that comes in sets no flag. */
@@ -37,6 +40,7 @@ export interface ReportState {
 export const stateBeforeLoad = (filter: ReportFilter): ReportState => ({
   filter,
   figures: emptyFigures(filter),
+  firstTotals: null,
   rows: null,
   isLoading: true,
   isRefreshing: false,
@@ -45,7 +49,7 @@ export const stateBeforeLoad = (filter: ReportFilter): ReportState => ({
   error: null,
 })
 
-const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progress: null }
+const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progress: null, firstTotals: null }
 
 /** After this the device's own sums are shown, and the backend's totals follow when they come. */
 const TOTALS_PATIENCE_MS = 1500
@@ -57,14 +61,24 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
   let turns = Promise.resolve()
   let latest = new AbortController()
 
-  async function show(filter: ReportFilter, signal: AbortSignal): Promise<void> {
+  /** One small request, while a long period takes many. */
+  async function fetchTotals(filter: ReportFilter, signal: AbortSignal): Promise<UnifiedSalesReport | null> {
+    if (audience.onlyMemberId || filter.salesScopeType !== 'all') return null
+    const row = await fetchUnifiedSalesReport(audience, filter.startDate, filter.endDate)
+    const { isLoading, isUpdating } = store.getState()
+    if (row && !signal.aborted && (isLoading || isUpdating))
+      store.setState({ firstTotals: summaryOfBackend(row) })
+    return row
+  }
+
+  async function show(
+    filter: ReportFilter,
+    totals: Promise<UnifiedSalesReport | null>,
+    signal: AbortSignal,
+  ): Promise<void> {
     const found = await source.findRowsFor(filter, signal, (progress) => store.setState({ progress }))
     if (!found || signal.aborted) return
     const { rows, sold } = found
-    const totals =
-      !audience.onlyMemberId && filter.salesScopeType === 'all'
-        ? fetchUnifiedSalesReport(audience, filter.startDate, filter.endDate)
-        : Promise.resolve(null)
     const local = await processDataForFilters(filter, sold.sales, rows, audience)
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return
@@ -77,7 +91,11 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     if (inTime === undefined) void totals.then(publish)
   }
 
-  async function takeTurn(signal: AbortSignal): Promise<void> {
+  async function takeTurn(
+    filter: ReportFilter,
+    totals: Promise<UnifiedSalesReport | null>,
+    signal: AbortSignal,
+  ): Promise<void> {
     let error: string | null = null
     const fail = (cause: unknown) => {
       if (!signal.aborted) console.warn('[Reports] The report could not be loaded:', cause)
@@ -85,19 +103,20 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     }
     if (!signal.aborted) await source.catchUp().catch(fail)
     if (signal.aborted) return
-    const { filter, isUpdating } = store.getState()
-    if (!error || isUpdating) await show(withCurrentDays(filter, new Date()), signal).catch(fail)
+    if (!error || store.getState().isUpdating) await show(filter, totals, signal).catch(fail)
     if (signal.aborted) return
     // A period that could not be read must not stand as the title over the figures of another.
-    store.setState(({ rows, figures }) => ({ ...idle, error, filter: rows ? figures.filter : filter }))
+    store.setState((now) => ({ ...idle, error, filter: now.rows ? now.figures.filter : now.filter }))
   }
 
   /** Turns run one after the other, and each makes those before it needless. It never fails. */
   function update(flags?: Partial<ReportState>): Promise<void> {
-    if (flags) store.setState(flags)
     latest.abort()
     const { signal } = (latest = new AbortController())
-    return (turns = turns.then(() => takeTurn(signal)))
+    if (flags) store.setState({ ...flags, firstTotals: null })
+    const filter = withCurrentDays(store.getState().filter, new Date())
+    const totals = fetchTotals(filter, signal)
+    return (turns = turns.then(() => takeTurn(filter, totals, signal)))
   }
 
   /** Loads the report and keeps it up with the sales of all registers. Gives the function that ends this. */

@@ -21,10 +21,12 @@ const fourHours: Buckets = {
   indexOf: (time) => Math.floor(time.getHours() / 4),
 }
 
-/** About one a week, from 4 to 12 of them. The last ones may reach past the end. */
+/** About one a week, from 4 to 12 of them, but none that begins after the end. */
 function wholeDays(start: Date, end: Date): Buckets {
-  const count = Math.min(Math.max(Math.ceil(differenceInDays(end, start) / 7), 4), 12)
-  const span = Math.ceil((differenceInCalendarDays(end, start) + 1) / count)
+  const wanted = Math.min(Math.max(Math.ceil(differenceInDays(end, start) / 7), 4), 12)
+  const dates = differenceInCalendarDays(end, start) + 1
+  const span = Math.ceil(dates / wanted)
+  const count = Math.ceil(dates / span)
   const days = Array.from({ length: count + 1 }, (_, index) => addDays(startOfDay(start), index * span))
   const edges = days.map(Number)
   return {

@@ -5,18 +5,20 @@ import { captionsOf } from './captions'
 
 type Row = ReportSheet['rows'][number]
 
+const COUNTS = ['Count', 'Quantity', 'Sales count', 'Expense count']
+
 /** A table without entries is left out. */
 const table = (name: string, titles: string[], rows: Row[]): ReportSheet[] =>
-  rows.length > 0 ? [{ name, rows: [titles, ...rows] }] : []
+  rows.length > 0 ? [{ name, rows: [titles, ...rows], counts: COUNTS }] : []
 
 function infoSheet({ filter, coverageNote }: ReportFigures, tab: ReportTab, now: Date): ReportSheet {
-  const { title, period, devices, salesFocus, generated } = captionsOf(filter, tab, now)
-  const rows = [
+  const { title, period, devices, salesFocus } = captionsOf(filter, tab, now)
+  const rows: Row[] = [
     ['Report', title],
     ['Period', period],
     ['Device filter', devices],
     ['Sales filter', salesFocus],
-    ['Generated', generated],
+    ['Generated', now],
   ]
   if (tab === 'sales' && coverageNote) rows.push(['Note', coverageNote])
   return { name: 'Report Info', rows }

@@ -1,4 +1,4 @@
-import { requireUserId } from '@/services/domain/shared/backend-reads'
+import { forIdsInTurn, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { anyContains } from '@/services/domain/shared/filter-values'
 import { supabase } from '@/services/platform/supabase'
 import type {
@@ -55,24 +55,56 @@ export interface TransactionPage {
   totalCount: number
 }
 
-/** Newest first. One row more than a page is asked for, in place of a count that would grow with the shop. */
-export async function fetchTransactions(
-  scope: TransactionScope & { searchQuery: string },
-  offset: number,
-  limit = PAGE_SIZE,
-): Promise<TransactionPage> {
-  let sales = supabase
+type ListScope = TransactionScope & { searchQuery: string }
+
+const searched = <Query extends { or: (filters: string) => Query }>(query: Query, text: string): Query =>
+  text ? query.or(anyContains(['reference', 'mobile_no', 'product'], text)) : query
+
+const listedSales = async (scope: ListScope) => {
+  const sales = supabase
     .from('payments')
     .select(`${listedColumns}, ${embedded}`)
     .match(await filtersOf(scope))
-  if (scope.searchQuery)
-    sales = sales.or(anyContains(['reference', 'mobile_no', 'product'], scope.searchQuery))
+  return { sales: searched(sales, scope.searchQuery) }
+}
+
+/** Newest first. One row more than a page is asked for, in place of a count that would grow with the shop. */
+export async function fetchTransactions(
+  scope: ListScope,
+  offset: number,
+  limit = PAGE_SIZE,
+): Promise<TransactionPage> {
+  const { sales } = await listedSales(scope)
   const { data } = await sales
     .order('created_at', { ascending: false })
     .order('id', { ascending: false })
     .range(offset, offset + limit)
     .throwOnError()
   return { payments: await toRecords(data.slice(0, limit)), offset, totalCount: offset + data.length }
+}
+
+/** Those of them that the list has. */
+export async function fetchTransactionsById(
+  scope: ListScope,
+  ids: readonly number[],
+): Promise<TransactionRecord[]> {
+  const answers = await forIdsInTurn(ids.map(String), async (some) => {
+    const { sales } = await listedSales(scope)
+    return sales.in('id', some.map(Number)).throwOnError()
+  })
+  return toRecords(answers.flatMap(({ data }) => data))
+}
+
+/** When each sale of the list was last changed, from the given one's time on. */
+export async function listVersions(scope: ListScope, since?: string) {
+  const filters = await filtersOf(scope)
+  return readAll(() => {
+    const versions = searched(
+      supabase.from('payments').select('id, updated_at').match(filters),
+      scope.searchQuery,
+    )
+    return since ? versions.gte('created_at', since) : versions
+  })
 }
 
 export async function findBackendSale(

@@ -21,6 +21,7 @@ import {
   nextOffsetOf,
   readHistoryPage,
 } from './history'
+import { readChanges, withChanges } from './history-changes'
 import { enrichPaymentsWithTeamMembers, resolvePaymentTeamMember } from './payment-team-member'
 import { generateBriefReceipt, generateReceiptForPayment } from './reprints'
 
@@ -62,6 +63,36 @@ test('sales of the same moment are paged by twenty, none lost and none twice', a
   const pages = [await read(), await read({}, 20)]
   expect(pages.map(nextOffsetOf)).toEqual([20, undefined])
   expect(mergeHistory(pages)).toHaveLength(40)
+})
+
+test('pages with changes end where the next one begins', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+  const old = Array.from({ length: 45 }, (_, n) => ({ reference: `${n}`, created_at: minutesAgo(n + 10) }))
+  const ids = await sellElsewhere(shop, ...old)
+  const scope = { teamMemberId: null, locationId: shop.locationId, searchQuery: '', online: true }
+  const first = await read()
+  // Sold between the pages, so that the second begins with the last one of the first.
+  const [early] = await sellElsewhere(shop, { reference: 'early' })
+  const pages = [first, await read({}, 20)]
+
+  await sellElsewhere(shop, { reference: 'late', created_at: minutesAgo(15.5) })
+  const move = (id: number, minutes: number) =>
+    shop.client
+      .from('payments')
+      .update({ created_at: minutesAgo(minutes) })
+      .eq('id', id)
+      .throwOnError()
+  await Promise.all([move(ids[3]!, 1000), move(ids[44]!, 1)])
+  const changes = await readChanges(scope, pages, { ids: [early!], mayHaveMissed: true })
+  expect(changes!.found.map(({ reference }) => reference).sort()).toEqual(['3', '44', 'early', 'late'])
+
+  const renewed = withChanges(pages, changes!)
+  const next = nextOffsetOf(renewed.at(-1)!)!
+  const whole = [...renewed, await read({}, next)].flatMap(({ payments }) =>
+    payments.map((sale) => sale.reference),
+  )
+  const numbers = old.map(({ reference }) => reference).filter((one) => !['3', '44'].includes(one))
+  expect(whole).toEqual(['early', '44', ...numbers.slice(0, 5), 'late', ...numbers.slice(5), '3'])
 })
 
 test('member, location and search narrow the list, and a search is plain text', async () => {
