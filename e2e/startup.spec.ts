@@ -1,6 +1,9 @@
+import { randomUUID } from 'node:crypto'
+
 import { expect, test } from '@playwright/test'
 
-import { openShop, signIn } from './shop'
+import { createAccount } from './new-business'
+import { listMails, openShop, signIn } from './shop'
 
 const register = { name: 'Checkout' }
 
@@ -46,13 +49,37 @@ test('a first start without a backend says why it cannot, and goes on when it ca
   await expect(page.getByRole('tab', register)).toBeVisible()
 })
 
-test('a second tab waits until the first is closed', async ({ page, context }) => {
+test('a second tab says that the register is open in another one, and takes over when asked', async ({
+  page,
+  context,
+}) => {
+  const elsewhere = { name: 'The register is open in another tab' }
   await page.goto('/')
-  await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
+  await signIn(page, await openShop(page, 'Harbour Store'))
+  await expect(page.getByRole('tab', register)).toBeVisible()
   const second = await context.newPage()
   await second.goto('/')
-  await expect(second.getByText('The register is already open in another tab')).toBeVisible()
-  await page.close()
-  await second.getByRole('button', { name: 'Try again' }).click()
-  await expect(second.getByRole('button', { name: 'Sign in' })).toBeVisible()
+  await expect(second.getByRole('heading', elsewhere)).toBeVisible()
+  await second.getByRole('button', { name: 'Use it here' }).click()
+  await expect(second.getByRole('tab', register)).toBeVisible()
+  await expect(page.getByRole('heading', elsewhere)).toBeVisible()
+
+  await second.close()
+  await page.getByRole('button', { name: 'Use it here' }).click()
+  await expect(page.getByRole('tab', register)).toBeVisible()
+})
+
+test('the mailed link of a sign-up opens a second tab, and the first one goes on', async ({
+  page,
+  context,
+}) => {
+  const owner = { email: `${randomUUID()}@example.com`, password: 'correct horse' }
+  await page.goto('/')
+  await createAccount(page, owner)
+  await expect(page.getByText('Account Verification')).toBeVisible()
+  const [mail] = await listMails(page, owner.email)
+  const second = await context.newPage()
+  await second.goto(mail!.link)
+  await expect(page.getByText('Welcome to Zolva')).toBeVisible()
+  await expect(second.getByRole('heading', { name: 'The register is open in another tab' })).toBeVisible()
 })

@@ -14,6 +14,7 @@ import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import type { Location } from '@/types/location'
 
 import { type IntakeOrder, takeInOnlineOrders } from './driven-intake'
+import { carryOutStaffOrder, type StaffOrder } from './driven-staff'
 import { carryOutTicketOrder, type TicketOrder } from './driven-tickets'
 import { connect, type Mishaps, prepareMishaps } from './mishaps'
 
@@ -32,6 +33,7 @@ export type Order =
   | { do: 'edit'; ware: Ware; price?: number; stock_quantity?: number }
   | TicketOrder
   | IntakeOrder
+  | StaffOrder
   | { do: 'sync' }
   | { do: 'read' }
 
@@ -88,6 +90,8 @@ async function carryOut(order: Order): Promise<unknown> {
     }
     case 'ticket':
       return carryOutTicketOrder(order, userId)
+    case 'staff':
+      return carryOutStaffOrder(order)
     case 'take in':
       return takeInOnlineOrders(order, userId)
     case 'sync':

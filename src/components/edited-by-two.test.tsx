@@ -13,6 +13,7 @@ import type { CustomerRow } from '@/services/domain/customer-service/records'
 import { createTax, updateTax } from '@/services/domain/tax-service'
 import type { Expense, Vendor } from '@/types/expense'
 import type { TeamMember } from '@/types/team'
+import type { Location } from '@/types/location'
 import { changesBetween } from '@/utils/changes'
 import { pause } from '@/utils/time'
 
@@ -21,6 +22,7 @@ import { DepartmentsTab } from './departments/DepartmentsTab'
 import { DiscountScreen } from './discounts/DiscountScreen'
 import { EditExpenseModal } from './expenses/bill/BillForm'
 import { EditVendorModal } from './expenses/vendor/EditVendorModal'
+import { CreateEditLocationModal } from './locations/CreateEditLocationModal'
 import { ModifiersManagement } from './modifiers/ModifiersManagement'
 import { ManageFloorsTables } from './tables/ManageFloorsTables'
 import { TaxesScreen } from './taxes/TaxesScreen'
@@ -151,6 +153,14 @@ const FORMS: Record<string, OpenForm> = {
     hasAlert: true,
     isRemoved: true,
   },
+  location: {
+    table: 'pos_locations',
+    row: { name: 'Olive', business_name: 'Olive', nickname: 'Harbour', city: 'Tanga' },
+    shown: (location: Location, onClose) => <CreateEditLocationModal location={location} onClose={onClose} />,
+    ...{ field: 'Location nickname', typed: 'Quay', column: 'nickname', theirs: 'Pier' },
+    told: 'Nickname was changed to Pier by somebody else meanwhile. It is now Quay.',
+    beside: { name: 'Olive Grill', address_line_1: '2 Dock Road', report_day_cutoff: '04:00' },
+  },
 }
 
 /** A form that its route or list would open and close. */
@@ -161,15 +171,18 @@ function Opened({ draw }: { draw: (onClose: () => void) => ReactElement }) {
 
 /** What the record cannot be without. */
 async function addBeneath(shop: Shop, table: string): Promise<object> {
-  if (table !== 'pos_expenses') return {}
-  return { vendor_id: await shop.add('pos_vendors', { name: 'Dairy', location_id: shop.locationId }) }
+  if (table === 'pos_locations') return {}
+  const place = { location_id: shop.locationId }
+  return table === 'pos_expenses'
+    ? { ...place, vendor_id: await shop.add('pos_vendors', { name: 'Dairy', ...place }) }
+    : place
 }
 
 async function openForm(form: OpenForm) {
   const { table, row, shown, open = [], field, typed, save = 'Save', hasAlert, isRemoved } = form
   const shop = await signInToShop()
   const beneath = await addBeneath(shop, table)
-  const id = await shop.add(table, { ...row, ...beneath, location_id: shop.locationId })
+  const id = await shop.add(table, { ...row, ...beneath })
   if (table === 'pos_modifier_groups') await shop.add('pos_modifier_options', { group_id: id, name: 'Oat' })
   await shop.loadCatalog()
   const read = async () => (await shop.read(table, { id }))![0]

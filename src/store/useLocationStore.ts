@@ -8,6 +8,7 @@ import { persistedStoreStorage } from '@/services/platform/kv-storage'
 import { mayBeOnline } from '@/services/platform/online'
 import { resetAtSignOut } from '@/store/account-stores'
 import type { Location } from '@/types/location'
+import { placeNameOf } from '@/utils/location-names'
 
 interface Locations {
   /** Scopes every business row, query and sale of this register. */
@@ -177,6 +178,11 @@ const member = <Name extends keyof LocationStore>(name: Name) =>
   }
 
 export const useCurrentLocation = member('currentLocation')
+/** As the staff tells it from the others. */
+export const useCurrentPlaceName = () =>
+  useLocationStore(
+    ({ currentLocation, locations }) => currentLocation && placeNameOf(currentLocation, locations),
+  )
 export const useLocations = member('locations')
 export const useIsLoadingLocations = member('isLoadingLocations')
 export const useIsSwitchingLocation = member('isSwitchingLocation')

@@ -6,7 +6,6 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
 import { type Account, anonymous, backend, signUpOwner } from '../../../test/backend'
-import { longAgo } from '../../../test/catalog'
 import { aPayment } from '../../../test/sales'
 import { aMember } from '../../../test/team'
 import { useAuth } from '@/hooks/useAuth'
@@ -113,7 +112,7 @@ test('signs in, stays signed in over a restart, and signs out for good', async (
   const { data: team_member_id } = await ali.client.rpc('ensure_owner_team_member', {
     owner_user_id: ali.userId,
   })
-  await ali.client.from('clock_sessions').insert({ team_member_id, clock_in_time: longAgo })
+  await teamService.clockIn(team_member_id)
   const { refresh_token } = second.current.session!
   await act(async () => expect(await second.current.signOut()).toBe(true))
   expect(second.current).toMatchObject({ user: null, isLoading: false, initialized: true })

@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { Column } from '@/components/ui/layout'
 import { showToast } from '@/services/domain/app-functions'
-import { requestRecoveryCode } from '@/services/domain/auth/mailed-codes'
+import { requestCode } from '@/services/domain/auth/mailed-codes'
 import { messageOf } from '@/utils/errors'
 
 import { AuthAction } from './AuthAction'
@@ -23,7 +23,7 @@ export function ForgotPassword({ email: givenEmail }: { email?: string }) {
     if (isBusy || !field.validate()) return
     setBusy(true)
     try {
-      await requestRecoveryCode(email)
+      await requestCode(email)
       showToast('A verification code has been sent to your email address.')
       router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'recovery' } })
     } catch (failure) {
@@ -34,12 +34,9 @@ export function ForgotPassword({ email: givenEmail }: { email?: string }) {
   }
 
   return (
-    <AuthFormScreen
-      title="Reset your password"
-      subtitle="Enter the email address or phone number you used to register with."
-    >
+    <AuthFormScreen title="Reset your password" subtitle="Enter the email address you used to register with.">
       <EmailField
-        label="Email or phone number"
+        label="Email"
         {...field.inputProps}
         onChangeText={(text) => {
           field.setValue(text)
@@ -59,10 +56,8 @@ export function ForgotPassword({ email: givenEmail }: { email?: string }) {
         />
         <TextLink
           isCentered
-          text="Forgot or lost your email or phone number?"
-          onPress={() =>
-            showToast("Please contact support if you can't remember your email or phone number.")
-          }
+          text="Forgot or lost your email?"
+          onPress={() => showToast("Please contact support if you can't remember your email.")}
         />
       </Column>
     </AuthFormScreen>

@@ -1,5 +1,5 @@
 import { router } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 
 import { ConfirmationDialog } from '@/components/ui/ConfirmationDialog'
@@ -10,8 +10,8 @@ import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useAuth } from '@/hooks/useAuth'
 import { handleBack, showToast } from '@/services/domain/app-functions'
-import { applyChosenPassword } from '@/services/domain/auth/accounts'
-import { type CodePurpose, resendCode } from '@/services/domain/auth/mailed-codes'
+import { applyChosenPassword, isSigningUp, signInIfConfirmed } from '@/services/domain/auth/accounts'
+import { type CodePurpose, requestCode } from '@/services/domain/auth/mailed-codes'
 import { showAlert } from '@/services/platform/device/alert'
 
 import { AuthAction } from './AuthAction'
@@ -46,7 +46,7 @@ function tellPasswordUnsaved(error: unknown) {
 }
 
 function CodeForm({ email, purpose }: { email: string; purpose: CodePurpose }) {
-  const { verifyCode, setIsNewUser } = useAuth()
+  const { user, verifyCode, setIsNewUser } = useAuth()
   const { background } = usePalette()
   const wait = useCountdown(RESEND_AFTER_SECONDS)
   const [cells, setCells] = useState(EMPTY_CODE)
@@ -63,22 +63,43 @@ function CodeForm({ email, purpose }: { email: string; purpose: CodePurpose }) {
       .finally(() => setBusy(false))
   }
 
-  const verify = async () => {
-    await verifyCode(email, cells.join(''), purpose)
-    setIsNewUser(purpose === 'signup')
-    if (purpose === 'signup') {
-      await applyChosenPassword(email).catch(tellPasswordUnsaved)
-      showToast('Email verified successfully!')
-      router.replace('/complete-profile')
-    } else {
-      showToast('Email verified. Set your new password.')
-      router.replace({ pathname: '/(no-auth)/reset-password', params: { email } })
-    }
+  const isFounding = useRef(false)
+  const foundBusiness = async () => {
+    if (isFounding.current) return
+    isFounding.current = true
+    setIsNewUser(true)
+    await applyChosenPassword(email).catch(tellPasswordUnsaved)
+    showToast('Email verified successfully!')
+    router.replace('/complete-profile')
   }
+
+  const verify = async () => {
+    try {
+      await verifyCode(email, cells.join(''), purpose)
+    } catch (error) {
+      if (purpose === 'signup' && (await signInIfConfirmed(email))) return
+      throw error
+    }
+    if (purpose === 'signup') return foundBusiness()
+    setIsNewUser(false)
+    showToast('Email verified. Set your new password.')
+    router.replace({ pathname: '/(no-auth)/reset-password', params: { email } })
+  }
+
+  // The link of the mail may have been opened in place of the code, also in another tab.
+  const isSignedIn = user?.email === email && !isBusy
+  const followLink = useEffectEvent(() => {
+    if (purpose === 'signup' && isSigningUp(email)) void foundBusiness()
+  })
+  useEffect(() => {
+    if (isSignedIn) followLink()
+  }, [isSignedIn])
+
   const handleValidateOtp = () => isComplete && attempt(verify, explainVerifyFailure)
 
   const resend = async () => {
-    await resendCode(email, purpose)
+    if (purpose === 'signup' && (await signInIfConfirmed(email))) return
+    await requestCode(email)
     wait.restart()
     showToast('A new One-Time Password has been sent to your email.')
   }

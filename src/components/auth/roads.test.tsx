@@ -164,6 +164,54 @@ test('a repeated sign-up whose password cannot be saved says so, and goes on', a
   await see(`Wizard of ${email}`)
 })
 
+/** The link has used up the code of its mail. */
+const waitForResend = async () => {
+  await see('Account Verification')
+  const later = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  await see('Resend One-Time Password')
+  later.mockRestore()
+}
+
+test.each([
+  { why: 'in another tab, at once', resends: false },
+  { why: 'on another device, at "Resend"', resends: true },
+])('a sign-up whose mailed link was opened $why goes on', async ({ resends }) => {
+  const email = `${randomUUID()}@example.com`
+  start('/sign-up-with-email')
+  await signUp(email)
+  await see('Account Verification')
+  const address = new URL(await followMailedLink(email))
+  if (resends) {
+    await waitForResend()
+    await press('Resend One-Time Password', 'link')
+  } else {
+    const tokens = new URLSearchParams(address.hash.slice(1))
+    const [access_token, refresh_token] = ['access_token', 'refresh_token'].map((name) => tokens.get(name)!)
+    await act(() => supabase.auth.setSession({ access_token: access_token!, refresh_token: refresh_token! }))
+  }
+  await see(`Wizard of ${email}`)
+  expect(await listMails(email)).toHaveLength(1)
+})
+
+test('"Resend" sends a code that works, also where the address was confirmed before', async () => {
+  const email = await abandonSignUp()
+  await followMailedLink(email)
+  start(`/otp?type=signup&email=${email}`)
+  await waitForResend()
+  await press('Resend One-Time Password', 'link')
+  await see('A new One-Time Password has been sent to your email.')
+  expect(await listMails(email)).toHaveLength(2)
+  await enterMailedCode(email)
+  await see(`Wizard of ${email}`)
+})
+
+test('at a signed-in register, the code screen of its own account opens no wizard', async () => {
+  const { email } = await startSignedIn()
+  await act(async () => router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'signup' } }))
+  await see('Account Verification')
+  expect(screen.queryAllByText(/^Wizard/).length).toBe(0)
+})
+
 test('who never confirmed the address is told so at the sign-in, and gets in by a recovery code', async () => {
   const email = await abandonSignUp()
   start(`/sign-in-password?email=${email}`)
@@ -195,7 +243,7 @@ test('a forgotten password is reset by a code that was sent again; the register 
   await press('Forgot password?', 'link')
   await press('Send instructions')
   await see('No account found with this email address.')
-  await fill('Email or phone number', email)
+  await fill('Email', email)
   await press('Send instructions')
 
   expect(await screen.findByRole('link', { name: /^Resend One-Time Password \(/ })).toBeDisabled()

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useForm, useWatch } from 'react-hook-form'
 
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import type { EditOf } from '@/components/ui/form/useFormFlow'
 import { useSaveLocation } from '@/hooks/queries/useLocationWrites'
 import { useAuth } from '@/hooks/useAuth'
 import { useProfile } from '@/hooks/useProfile'
@@ -9,8 +10,15 @@ import { LocationService } from '@/services/domain/location-service'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Location } from '@/types/location'
+import { isGone } from '@/utils/errors'
 
-import { findMissing, type LocationFormValues, suggestLocation, toLocationForm } from './form/location-form'
+import {
+  findMissing,
+  type LocationFormValues,
+  suggestLocation,
+  toFields,
+  toLocationForm,
+} from './form/location-form'
 import { AddressFields, BasicFields, ContactFields } from './form/LocationFields'
 import { useRequestSwitch } from './useLocationChoice'
 
@@ -39,19 +47,23 @@ export function CreateEditLocationModal({ location, onClose, onSuccess }: Create
       `"${name}" has been created. Would you like to switch to this location now?`,
       [
         { text: 'Stay Here', style: 'cancel' },
-        { text: 'Switch Now', onPress: () => void requestSwitch({ locationId: id }) },
+        { text: 'Switch Now', onPress: () => void requestSwitch(id) },
       ],
     )
 
-  async function handleSubmit(values: LocationFormValues) {
+  async function handleSubmit(values: LocationFormValues, edit: EditOf<LocationFormValues>) {
     if (!userId) return false
     // The service has logged a check that failed. The save that follows tells the user.
     if (!(await LocationService.isNicknameUnique(values.nickname, userId, id).catch(() => true))) {
       form.setError('nickname', { message: 'This nickname is already in use' }, { shouldFocus: true })
       return false
     }
-    const fields = { ...values, name: values.business_name }
-    const saved = await saveLocation.mutateAsync({ id, fields, isNew: !location, userId }).catch(() => null)
+    const saved = await saveLocation
+      .mutateAsync({ id, userId, fields: location ? null : toFields(values), edit: edit(toFields) })
+      .catch((error: unknown) => {
+        if (isGone(error)) throw error
+        return null
+      })
     if (!saved) showAlert('Error', 'Failed to save location. Please try again.')
     else if (location) showAlert('Success', 'Location updated successfully')
     else offerSwitch(saved)

@@ -50,7 +50,7 @@ export function LocationManagementModal({
   const back = selected && !isTablet ? () => select(undefined) : undefined
 
   async function handleSwitchLocation(locationId: string) {
-    if (!(await requestSwitch({ locationId, clocksEverybodyOut: true }))) return
+    if (!(await requestSwitch(locationId))) return
     await pause(CLOSE_DELAY_MS)
     onClose()
   }

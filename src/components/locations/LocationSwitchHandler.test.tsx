@@ -3,7 +3,7 @@ import { Text } from 'react-native'
 
 import { backend } from '@test/backend'
 import { press, renderScreen } from '@test/render-screen'
-import { type Shop, signInToShop, workAs } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import { teamService } from '@/services/domain/team-service'
 import { deviceEvents } from '@/services/platform/events'
@@ -46,12 +46,17 @@ beforeEach(async () => {
 })
 afterEach(() => jest.restoreAllMocks())
 
-test('whoever works at the location that is left is clocked out', async () => {
-  await workAs('manager')
-  await waitFor(async () => expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: true }]))
+test('whoever works at this register is clocked out, a colleague at another one stays', async () => {
+  const colleague = await hire('cashier')
+  const place = { location_id: shop.locationId, clock_in_time: new Date().toISOString() }
+  await shop.add('clock_sessions', { team_member_id: colleague.id, ...place })
+  const { id } = await workAs('manager')
+  const isAtWork = async (team_member_id: string) =>
+    (await shop.read('clock_sessions', { team_member_id }))![0]?.is_active
+  await waitFor(async () => expect(await isAtWork(id)).toBe(true))
   await switchToHarbour()
   await screen.findByText('Selling')
-  expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: false }])
+  expect([await isAtWork(id), await isAtWork(colleague.id)]).toEqual([false, true])
   expect(usePOSDataStore.getState().isInitialDataLoaded).toBe(true)
 })
 

@@ -55,8 +55,8 @@ function SwitchCover({ userId, pending, onChange }: StepProps & { userId: string
   const { loadLocationId, previousLocation, rollingBack } = pending
   const fallback = rollingBack ? null : previousLocation
 
-  function complete(success: boolean) {
-    if (!success && fallback) return onChange(rollBack(pending, fallback))
+  function complete(success: boolean, { error }: { error?: string }) {
+    if (!success && fallback) return onChange(rollBack(pending, fallback, error))
     void decidePosPolicyAtReady({ userId, isOnline, initState: 'ready' }, false)
     onChange(null)
     finishLocationSwitch(pending)

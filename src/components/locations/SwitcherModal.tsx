@@ -13,6 +13,7 @@ import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { Location } from '@/types/location'
+import { addressOf } from '@/utils/location-names'
 
 import { nicknameOf } from './location-texts'
 import { useFreshLocations, useRequestSwitch } from './useLocationChoice'
@@ -28,7 +29,7 @@ export function SwitcherModal({ onClose }: { onClose: () => void }) {
 
   async function select(locationId: string) {
     setSwitching(true)
-    await requestSwitch({ locationId })
+    await requestSwitch(locationId)
     onClose()
   }
 
@@ -98,6 +99,7 @@ function Others({ locations, disabled, onSelect }: OthersProps) {
           key={location.id}
           icon="storefront-outline"
           title={nicknameOf(location)}
+          subtitle={location.nickname ? undefined : (addressOf(location) ?? undefined)}
           disabled={disabled}
           onPress={() => onSelect(location.id)}
         />

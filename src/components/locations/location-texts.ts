@@ -3,11 +3,6 @@ import type { Location } from '@/types/location'
 /** A location that was not made on a register may have no nickname. */
 export const nicknameOf = ({ nickname, name }: Location): string => nickname || name
 
-export const addressOf = ({ address_line_1, city, state_province, postal_code }: Location): string | null =>
-  address_line_1 || city
-    ? [address_line_1, city, state_province, postal_code].filter(Boolean).join(', ')
-    : null
-
 /** Blanks count, unless there is nothing else. */
 export function searchLocations(locations: Location[], text: string): Location[] {
   if (!text.trim()) return locations

@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
-import { alerts, answerAlert } from '@test/notices'
+import { anItem } from '@test/catalog'
+import { answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
@@ -8,6 +9,7 @@ import { pressOnTop } from '@test/top-sheet'
 
 import { MenuScreen } from '@/components/navigation/MenuScreen'
 import { teamService } from '@/services/domain/team-service'
+import { requestLocationSwitch } from '@/services/app/location-switch'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -22,6 +24,11 @@ const currentId = () => useLocationStore.getState().currentLocation?.id
 const isGone = (text: string) => waitFor(() => expect(screen.queryAllByText(text).length).toBe(0))
 const split = useSplitPaymentStore.getState
 const startSplit = () => split().startEqual(2000, 2, { amount: 2000, cartItems: [], source: 'library' })
+
+const refused = {
+  title: 'Location not switched',
+  message: 'Switching needs a connection to the server.\nThe register is at Market Street.',
+}
 
 function refuseSwitches() {
   const { decision, setDecision } = usePosRuntimePolicyStore.getState()
@@ -62,6 +69,11 @@ test.each([
   expect(searchLocations(locations, text)).toHaveLength(found)
 })
 
+test('a switch to a location that has gone meanwhile says so', async () => {
+  expect(await requestLocationSwitch({ locationId: 'gone', holdsTicket: false })).toBe(false)
+  expect((await answerAlert()).message).toMatch(/^This location is no longer there/)
+})
+
 describe('the switcher', () => {
   test('switches with one tap, and ends a split of which nothing is paid', async () => {
     startSplit()
@@ -83,10 +95,11 @@ describe('the switcher', () => {
     expect(currentId()).toBe(shop.locationId)
   })
 
-  test('closes when the policy refuses', async () => {
+  test('says why the policy refuses, and where the register is', async () => {
     refuseSwitches()
     await open('Switch Location')
     await press('Harbour')
+    expect(await answerAlert()).toEqual(refused)
     await isGone('Switching locations')
     expect([currentId(), screen.queryAllByText('Select location').length]).toEqual([shop.locationId, 0])
   })
@@ -108,6 +121,15 @@ describe('the switcher', () => {
     expect([currentId(), split().paidAmount()]).toEqual([shop.locationId, 1000])
   })
 
+  test('asks before it empties the cart', async () => {
+    const { cart } = await open('Switch Location')
+    act(() => void cart.getState().addItem(anItem({ name: 'Soda', track_stock: false })))
+    await press('Harbour')
+    expect((await answerAlert('Cancel')).title).toBe('Empty the cart?')
+    await isGone('Switching locations')
+    expect([currentId(), cart.getState().items.length]).toEqual([shop.locationId, 1])
+  })
+
   test('takes no ticket to another location', async () => {
     const { cart } = await open('Switch Location')
     act(() => cart.setState({ currentTicketId: 'held' }))
@@ -119,15 +141,10 @@ describe('the switcher', () => {
 
 describe('the manager', () => {
   test.each([
-    { why: 'clocks everybody out', row: /^Harbour/, isRefused: false, moves: true },
-    { why: 'that the policy refuses clocks nobody out', row: /^Harbour/, isRefused: true, moves: false },
-    {
-      why: 'to the current location clocks nobody out',
-      row: /^Market Street/,
-      isRefused: false,
-      moves: false,
-    },
-  ])('a switch $why', async ({ row, isRefused, moves }) => {
+    { why: 'to another location', row: /^Harbour/, isRefused: false, moves: true },
+    { why: 'that the policy refuses', row: /^Harbour/, isRefused: true, moves: false },
+    { why: 'to the current location', row: /^Market Street/, isRefused: false, moves: false },
+  ])('asks for a switch $why, and by that clocks nobody out', async ({ row, isRefused, moves }) => {
     await workAs('manager')
     await waitFor(async () => expect(await shop.read('clock_sessions')).toHaveLength(1))
     if (isRefused) refuseSwitches()
@@ -135,10 +152,10 @@ describe('the manager', () => {
     await screen.findByText('Harbour')
     await press(row)
     await press('Switch to this Location')
-    if (isRefused) await screen.findByText('Switch to this Location')
+    if (isRefused) expect(await answerAlert()).toEqual(refused)
     else await isGone('Edit')
     await waitFor(() => expect(currentId()).toBe(moves ? harbour : shop.locationId))
-    expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: !moves }])
+    expect(await shop.read('clock_sessions')).toMatchObject([{ is_active: true }])
   })
 
   test('deletes another location, also at the second try, and never the current one', async () => {
@@ -235,7 +252,8 @@ describe('the form', () => {
     await press('Save')
     refuseSwitches()
     await answerAlert('Switch Now')
-    expect([currentId(), alerts()]).toEqual([shop.locationId, []])
+    expect(await answerAlert()).toEqual(refused)
+    expect(currentId()).toBe(shop.locationId)
     expect(console.warn).toHaveBeenCalledWith('[LocationSwitch] The switch was refused:', expect.any(Error))
   })
 

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { confirm } from '@/components/ui/confirm'
 import { useAuth } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
-import { requestLocationSwitch, type SwitchRequest } from '@/services/app/location-switch'
+import { requestLocationSwitch } from '@/services/app/location-switch'
 import { hasStaffAt } from '@/services/domain/team-service/clock-gate'
 import { useIsLoadingLocations, useLoadLocations, useLocations } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -33,8 +33,19 @@ async function acceptsOwnersPin(locationId: string): Promise<boolean> {
   })
 }
 
+const askToEmptyCart = () =>
+  confirm({
+    title: 'Empty the cart?',
+    message: 'What is in the cart belongs to this location. A switch to another one empties it.',
+    confirmText: 'Empty and switch',
+    isDestructive: true,
+  })
+
+/** The cart provider empties the cart, once the other location is loaded. */
 export function useRequestSwitch() {
   const holdsTicket = usePOSCart((cart) => cart.currentTicketId !== null)
-  return async (request: Omit<SwitchRequest, 'holdsTicket'>) =>
-    (await acceptsOwnersPin(request.locationId)) && requestLocationSwitch({ ...request, holdsTicket })
+  const hasLines = usePOSCart((cart) => cart.items.length > 0)
+  return async (locationId: string) =>
+    (await acceptsOwnersPin(locationId)) &&
+    requestLocationSwitch({ locationId, holdsTicket, ...(hasLines && { askToEmptyCart }) })
 }

@@ -33,11 +33,12 @@ async function stock(name: string, price: number, location_id: string) {
 
 const start = () => render(<ExpoRoot context={requireContext(path.resolve('src/app'))} location="/" />)
 
-async function switchTo(name: string) {
+async function switchTo(name: string, { emptiesCart = false } = {}) {
   ended.mockClear()
   await press('More', 'tab')
   await press('Switch Location')
   await press(name)
+  if (emptiesCart) expect((await answerAlert('Empty and switch')).title).toBe('Empty the cart?')
   await waitFor(() => expect(ended).toHaveBeenCalled(), { timeout: 40_000 })
 }
 
@@ -58,7 +59,7 @@ const tiles = (name: string) => screen.queryAllByRole('button', { name: new RegE
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
   shop = await signInToShop()
-  harbour = await shop.add('pos_locations', { name: 'Harbour' })
+  harbour = await shop.add('pos_locations', { name: 'Market Street', nickname: 'Harbour' })
   await stock('Soda', 1000, shop.locationId)
   await stock('Fish', 7000, harbour)
   resize(TABLET)
@@ -78,10 +79,12 @@ test('a second location sells from its own catalog, under its own policy, and th
     .insert({ location_id: harbour, enabled: true })
     .throwOnError()
   start()
-  await screen.findByRole('button', { name: /^Soda, / })
+  await press(/^Soda, /)
+  await screen.findByRole('button', { name: 'Charge TZS 1,000.00' })
 
-  await switchTo('Harbour')
+  await switchTo('Harbour', { emptiesCart: true })
   expect(ended.mock.calls).toEqual([[{ locationId: harbour, success: true }]])
+  await screen.findByText('Harbour · Market Street')
   await press(/^Fish, /)
   expect(tiles('Soda')).toBe(0)
   await waitFor(() => expect(policy().verification?.locationId).toBe(harbour))
@@ -110,10 +113,15 @@ test('a switch whose load fails returns to the first location, with its cart, be
   const fault = { user: shop.userId, path: '/rest/v1/pos_items', status: 403, times: 1000 }
   await fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })
 
-  await switchTo('Harbour')
+  await switchTo('Harbour', { emptiesCart: true })
   expect(ended.mock.calls).toEqual([
     [{ locationId: harbour, success: false, restoredLocationId: shop.locationId }],
   ])
+  const { title, message } = await answerAlert()
+  expect(title).toBe('Location not switched')
+  expect(message).toMatch(
+    /^Harbour · Market Street could not be loaded: .+\nThe register is at Market Street\.$/,
+  )
   expect(useLocationStore.getState()).toMatchObject({
     currentLocation: { id: shop.locationId },
     isSwitchingLocation: false,

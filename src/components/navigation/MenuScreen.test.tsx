@@ -1,5 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
+import { answerAlert } from '@test/notices'
+import { goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen, TABLET } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
 import { supabase } from '@/services/platform/supabase'
@@ -74,6 +76,20 @@ describe('signing out', () => {
     expect(useAuthStore.getState().user).toBeNull()
     await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
     expect(router.replace).not.toHaveBeenCalled()
+  })
+
+  test('asks first while offline: nobody could sign in again', async () => {
+    await signInToShop()
+    await renderScreen(<MenuScreen />, { size: TABLET })
+    goOffline()
+    await press('Sign Out')
+    expect((await answerAlert('Cancel')).title).toBe('Sign out while offline?')
+    expect(useAuthStore.getState().user).not.toBeNull()
+    await press('Sign Out')
+    await answerAlert('Sign out')
+    await waitFor(() => expect(useAuthStore.getState().user).toBeNull())
+    await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
+    await goOnline()
   })
 
   test('changes nothing when it fails', async () => {

@@ -15,7 +15,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 import { useUserProfile } from '@/store/useAppStore'
-import { useCurrentLocation, useInitializeDefaultLocation } from '@/store/useLocationStore'
+import { useCurrentPlaceName, useInitializeDefaultLocation } from '@/store/useLocationStore'
 import { useCanAccessAdminFeatures } from '@/store/useTeamStore'
 
 import { MenuTile } from './MenuTile'
@@ -41,9 +41,9 @@ export function MenuScreen() {
   const isAdmin = useCanAccessAdminFeatures()
   const { user } = useAuth()
   const profile = useUserProfile()
-  const location = useCurrentLocation()
+  const placeName = useCurrentPlaceName()
   const { unreadCount } = useUserNotificationCounts()
-  useDefaultLocation(user?.id, location !== null)
+  useDefaultLocation(user?.id, placeName !== null)
   const [isManagingLocations, setManagingLocations] = useState(false)
   // They are not left open for the next operator.
   if (isManagingLocations && !operator.readable.includes('settings')) setManagingLocations(false)
@@ -63,7 +63,7 @@ export function MenuScreen() {
             {name}
           </ThemedText>
           <ThemedText numberOfLines={1} style={[styles.business, { color: `${palette.text}99` }]}>
-            {location?.name || profile?.business_name || 'My Business'}
+            {placeName || profile?.business_name || 'My Business'}
           </ThemedText>
         </View>
         {isAdmin && isTablet && <SwitchLocationButton label="Switch Location" />}

@@ -3,12 +3,15 @@ import { useState, type ReactNode } from 'react'
 import { FullScreenLoader } from '@/components/ui/FullScreenLoader'
 import { useAuth } from '@/hooks/useAuth'
 
+import { confirmSignOut } from './confirm-sign-out'
+
 /** Around the control that signs out. It covers the screen until the backend has answered. */
 export function SignOut({ children }: { children: (leave: () => Promise<void>) => ReactNode }) {
   const { signOut } = useAuth()
   const [isLeaving, setLeaving] = useState(false)
 
   const leave = async () => {
+    if (!(await confirmSignOut())) return
     setLeaving(true)
     // It clears the operator and the location itself, once the backend has let the user go. The end of the session
     // leads to the welcome screen: by the time that this returns, the next one may be signing in there.

@@ -87,14 +87,22 @@ test('a new account becomes a business: currency, one default location, the PIN,
   expect(await clockInWithPin('7319')).not.toHaveProperty('error')
 })
 
-test('the new PIN works offline on a register that was started before the wizard', async () => {
+test('the answers go into the rows that a start before the wizard has made, and the PIN works offline', async () => {
   const userId = await signUp()
   useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user)
   expect(await preloadStartupData({ userId, report: () => undefined })).toMatchObject({ success: true })
+  const [location] = await read('pos_locations')
   await renderScreen(<CompleteProfile />)
   await fillIn()
   await press(FINISH)
   await opened()
+  const answers = {
+    ...{ id: location!.id, name: 'Mama Oliech', business_name: 'Mama Oliech', phone: '254712345678' },
+    ...{ address_line_1: '12 Moi Avenue', city: 'Nairobi', postal_code: '00100', country: 'KE' },
+  }
+  expect(await read('pos_locations')).toMatchObject([answers])
+  expect(useLocationStore.getState()).toMatchObject({ currentLocation: answers, locations: [answers] })
+  expect(await read('team_members')).toMatchObject([{ preferred_name: 'Wanjiru Kamau' }])
   goOffline()
   expect(await clockInWithPin('7319')).not.toHaveProperty('error')
 })
@@ -162,7 +170,11 @@ test('a profile that cannot be read is not taken for none', async () => {
 })
 
 test('an existing business mends its profile on four slides and keeps its PIN', async () => {
-  await signInToShop({ country_id: 'KE', location_type: 'Physical location', address_line_1: 'Old Road' })
+  const { userId } = await signInToShop({
+    country_id: 'KE',
+    location_type: 'Physical location',
+    address_line_1: 'Old Road',
+  })
   const members = await read('team_members')
   await renderScreen(<CompleteProfile />)
   await press('Continue')
@@ -177,6 +189,8 @@ test('an existing business mends its profile on four slides and keeps its PIN', 
   await press('Go back')
   await press('Continue')
   await fill('Mobile Number', '0754210336')
+  const theirs = { business_name: 'Olive Bar' }
+  await supabase.from('profiles').update(theirs).eq('id', userId).throwOnError()
   await press('Continue')
   await press('Continue')
   await press(FINISH)
@@ -184,6 +198,8 @@ test('an existing business mends its profile on four slides and keeps its PIN', 
   await press(/^Mobile location/, 'radio')
   await press(FINISH)
   await opened()
-  expect(await read('profiles')).toMatchObject([{ country_id: 'KE', address_line_1: null, city: null }])
+  expect(await read('profiles')).toMatchObject([
+    { ...theirs, country_id: 'KE', address_line_1: null, city: null, mobile_number: '0754210336' },
+  ])
   expect(await read('team_members')).toEqual(members)
 })

@@ -78,13 +78,13 @@ test('a taken username, a refusal and a missing row are failures', async () => {
   expect((await answerAlert()).message).toBe('Username already exists. Please choose another.')
 
   await fill('Username', randomUUID())
-  await failNext(shop.userId, 'PATCH', 'profiles')
+  await failNext(shop.userId, 'POST', 'rpc/change_record')
   await press('Save Changes')
   expect((await answerAlert()).message).toBe('Failed to update profile')
 
   await operator().from('profiles').delete().eq('id', shop.userId).throwOnError()
   await press('Save Changes')
-  expect((await answerAlert()).message).toBe('Failed to update profile')
+  expect((await answerAlert()).message).toMatch(/deleted meanwhile/)
   expect(router.back).not.toHaveBeenCalled()
 })
 
@@ -122,6 +122,22 @@ test('a save leaves alone a logo that has arrived since the form opened', async 
   await press('Save Changes')
   await answerAlert()
   expect(await row()).toMatchObject({ business_name: 'Olive Garden Bar', business_logo_path: 'new.png' })
+})
+
+test.each([
+  { where: 'The screen', shown: <EditProfileScreen /> },
+  { where: 'The panel', shown: <ProfilePanel /> },
+])('$where writes only what was changed in it, and tells what it has replaced', async ({ shown }) => {
+  await renderScreen(shown)
+  await fill('Business Name', 'Olive Bar')
+  const theirs = { business_name: 'Olive Inn', mobile_number: '0711111111', username: randomUUID() }
+  await shop.client.from('profiles').update(theirs).eq('id', shop.userId).throwOnError()
+  await press('Save Changes')
+  await screen.findByText(
+    'Business name was changed to Olive Inn by somebody else meanwhile. It is now Olive Bar.',
+  )
+  expect(await answerAlert()).toEqual(saved)
+  expect(await row()).toMatchObject({ ...theirs, business_name: 'Olive Bar' })
 })
 
 test('a profile that cannot be read is no empty form', async () => {

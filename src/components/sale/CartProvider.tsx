@@ -26,7 +26,7 @@ function discardInterruptedCart(userId: string, locationId: string): void {
   }
 }
 
-/** The one cart of the register. It outlives every screen and changes of the location, but not of the account. */
+/** The one cart of the register. It outlives every screen, but no change of the location or the account. */
 export function POSCartProvider({ children }: { children: ReactNode }) {
   const [cart] = useState(createCart)
   const userId = useAuth().user?.id
@@ -50,6 +50,8 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
     const place = `${userId}:${locationId}`
     if (recovered.current !== place) {
       if (!isInitialDataLoaded) return
+      // Its lines would sell without their taxes here, out of the stock of the location that was left.
+      if (recovered.current && cart.getState().items.length > 0) cart.getState().clearCart()
       recoverSplit(userId, locationId)
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
       recovered.current = place

@@ -9,7 +9,7 @@ import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useUserProfile } from '@/store/useAppStore'
-import { useCurrentLocation } from '@/store/useLocationStore'
+import { useCurrentPlaceName } from '@/store/useLocationStore'
 import { useCurrentSession, useCurrentTeamMember } from '@/store/useTeamStore'
 
 import { getDisplayName } from './display-name'
@@ -28,7 +28,7 @@ interface TopBarProps {
 export function TopBar({ searchField, viewMode, toggleViewMode }: TopBarProps) {
   const { text, button } = usePalette()
   const { isTablet } = usePosLayout()
-  const locationName = useCurrentLocation()?.name
+  const locationName = useCurrentPlaceName()
   const name = getDisplayName(useCurrentTeamMember(), useCurrentSession(), useUserProfile()?.username)
   const ViewIcon = viewMode === 'grid' ? LayoutGrid : List
 

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 
+import { confirmSignOut } from '@/components/navigation/confirm-sign-out'
 import { Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
@@ -57,7 +58,7 @@ export function AppInitializer({ children }: { children: ReactNode }) {
         visible
         locations={locations}
         onSelect={machine.selectLocation}
-        onCancel={machine.cancelLocationChoice}
+        onCancel={async () => (await confirmSignOut()) && machine.cancelLocationChoice()}
       />
     )
   }

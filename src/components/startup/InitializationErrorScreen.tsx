@@ -6,6 +6,8 @@ import Animated from 'react-native-reanimated'
 import { Button } from '@/components/ui/Button'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
+import { askOtherTabToLeave } from '@/services/platform/device/other-tab'
+import { OPEN_ELSEWHERE } from '@/services/platform/device/open-elsewhere'
 
 interface InitializationErrorScreenProps {
   error: string | null
@@ -13,8 +15,31 @@ interface InitializationErrorScreenProps {
   retryCount: number
 }
 
+const FAILED = {
+  title: 'Could not start the register',
+  message: 'An unexpected error occurred while loading application data.',
+  button: 'Try Again',
+  hint: 'Check your connection, then retry. If this keeps happening, restart the app or switch networks.',
+}
+
+const OPEN_IN_OTHER_TAB = {
+  title: 'The register is open in another tab',
+  message:
+    'Only one tab of this browser can sell at a time. Go back to the other one, or use the register here.',
+  button: 'Use it here',
+  hint: 'The other tab then leaves the register. A sale that is not finished there is lost.',
+}
+
 /** White in either theme, like the splash before it. */
 export function InitializationErrorScreen({ error, onRetry, retryCount }: InitializationErrorScreenProps) {
+  const isElsewhere = error?.includes(OPEN_ELSEWHERE)
+  const { title, message, button, hint } = isElsewhere ? OPEN_IN_OTHER_TAB : FAILED
+
+  function retry() {
+    if (isElsewhere) askOtherTabToLeave()
+    onRetry()
+  }
+
   return (
     <View style={styles.screen}>
       <StatusBar style="dark" />
@@ -24,25 +49,23 @@ export function InitializationErrorScreen({ error, onRetry, retryCount }: Initia
         </View>
         <Text style={styles.caption}>POS STARTUP</Text>
         <Text accessibilityRole="header" style={styles.title}>
-          Could not start the register
+          {title}
         </Text>
         <Text accessibilityRole="alert" style={styles.message}>
-          {error || 'An unexpected error occurred while loading application data.'}
+          {(!isElsewhere && error) || message}
         </Text>
         <Text style={styles.chip}>{retryCount === 0 ? 'Startup' : `Attempt ${retryCount + 1}`}</Text>
         <Button
-          accessibilityLabel="Try again"
-          onPress={onRetry}
+          accessibilityLabel={isElsewhere ? button : 'Try again'}
+          onPress={retry}
           bgColor={BRAND_ACCENT}
           height={52}
           icon={<Ionicons name="refresh" size={20} color="#ffffff" />}
           style={styles.button}
         >
-          <Text style={styles.buttonText}>Try Again</Text>
+          <Text style={styles.buttonText}>{button}</Text>
         </Button>
-        <Text style={styles.hint}>
-          Check your connection, then retry. If this keeps happening, restart the app or switch networks.
-        </Text>
+        <Text style={styles.hint}>{hint}</Text>
       </Animated.View>
     </View>
   )

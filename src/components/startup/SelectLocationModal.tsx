@@ -12,6 +12,7 @@ import { Fonts } from '@/constants/Fonts'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import type { Location } from '@/types/location'
+import { placeNameOf } from '@/utils/location-names'
 
 interface SelectLocationModalProps {
   visible: boolean
@@ -84,8 +85,13 @@ function LocationChooser({ locations, onSelect, onCancel }: Omit<SelectLocationM
         accessibilityRole="radiogroup"
         contentContainerStyle={[styles.list, { paddingHorizontal: layout.contentPaddingHorizontal }]}
       >
-        {locations.map(({ id, name }) => (
-          <LocationRow key={id} name={name} chosen={id === chosenId} onPress={() => setChosenId(id)} />
+        {locations.map((location) => (
+          <LocationRow
+            key={location.id}
+            name={placeNameOf(location, locations)}
+            chosen={location.id === chosenId}
+            onPress={() => setChosenId(location.id)}
+          />
         ))}
       </ScrollView>
       {!isTablet && <View style={styles.footer}>{continueButton}</View>}

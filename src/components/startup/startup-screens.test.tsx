@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react-native'
 import { Text } from 'react-native'
 
 import { inStore } from '../../../test/in-store'
+import { OPEN_ELSEWHERE } from '@/services/platform/device/open-elsewhere'
 import type { Location } from '@/types/location'
 
 import { ErrorBoundary } from './ErrorBoundary'
@@ -32,6 +33,16 @@ test('a location is chosen by a tap, then confirmed', () => {
   expect(onSelect).toHaveBeenCalledTimes(1)
 })
 
+test('two locations that were both named after the business are told apart', () => {
+  const places = [market, { ...market, id: 'second', nickname: 'Station' }]
+  render(
+    <SelectLocationModal visible locations={places} onSelect={jest.fn()} onCancel={jest.fn()} />,
+    inStore,
+  )
+  screen.getByRole('radio', { name: 'Market' })
+  screen.getByRole('radio', { name: 'Station · Market' })
+})
+
 test.each([
   { error: 'Disk full', retryCount: 0, shows: ['Disk full', 'Startup'] },
   {
@@ -45,6 +56,14 @@ test.each([
   for (const text of shows) expect(screen.getByText(text)).toBeVisible()
   fireEvent.press(screen.getByRole('button', { name: 'Try again' }))
   expect(onRetry).toHaveBeenCalledTimes(1)
+})
+
+test('a register that is open in another tab says so, and blames no network', () => {
+  const error = `Failed to initialize database: ${OPEN_ELSEWHERE}`
+  render(<InitializationErrorScreen error={error} retryCount={0} onRetry={jest.fn()} />, inStore)
+  expect(screen.getByRole('header', { name: 'The register is open in another tab' })).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Use it here' })).toBeVisible()
+  expect(screen.queryByText(/network/)).toBeNull()
 })
 
 test('a screen that fails to draw can be drawn again', () => {

@@ -1,6 +1,9 @@
 import { LocationService } from '@/services/domain/location-service'
+import { updateLocation } from '@/services/domain/location-service/changes'
 import { useLocationStore } from '@/store/useLocationStore'
-import type { NewLocation } from '@/types/location'
+import type { LocationChanges, NewLocation } from '@/types/location'
+import type { Edit } from '@/utils/changes'
+import { isGone } from '@/utils/errors'
 
 import { useWrite } from './useWrite'
 
@@ -8,21 +11,32 @@ const store = useLocationStore.getState
 
 interface SavedLocation {
   id: string
-  fields: NewLocation
-  isNew: boolean
   userId: string
+  /** All of a new location, or what was changed of one that is there. */
+  fields: NewLocation | null
+  edit: Edit<LocationChanges>
+}
+
+async function changeLocation({ id, edit, userId }: SavedLocation) {
+  try {
+    return await updateLocation(id, edit, userId)
+  } catch (error) {
+    // The list still shows it.
+    if (isGone(error)) void store().loadLocations(userId)
+    throw error
+  }
 }
 
 export const useSaveLocation = () =>
   useWrite({
-    write: ({ id, fields, isNew, userId }: SavedLocation) =>
-      isNew
-        ? LocationService.createLocation({ ...fields, id }, userId)
-        : LocationService.updateLocation(id, fields, userId),
+    write: (saved: SavedLocation) =>
+      saved.fields
+        ? LocationService.createLocation({ ...saved.fields, id: saved.id }, saved.userId)
+        : changeLocation(saved),
     onDone(location) {
-      const { locations, updateLocation, addLocation } = store()
-      if (locations.some(({ id }) => id === location.id)) updateLocation(location.id, location)
-      else addLocation(location)
+      const { locations, ...held } = store()
+      if (locations.some(({ id }) => id === location.id)) held.updateLocation(location.id, location)
+      else held.addLocation(location)
     },
   })
 

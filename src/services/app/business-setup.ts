@@ -1,5 +1,5 @@
 import { decidePosPolicyAtReady, preparePosPolicy } from '@/services/app/pos-policy-service/checks'
-import { locationService } from '@/services/domain/location-service'
+import { foundFirstLocation } from '@/services/domain/location-service/changes'
 import {
   getProfile,
   initializeNewUser,
@@ -15,6 +15,7 @@ import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { BusinessProfile } from '@/types/profile'
+import { changesBetween } from '@/utils/changes'
 
 // The steps of the profile wizard. Each can be repeated after a failure.
 
@@ -39,36 +40,52 @@ export interface BusinessSetup {
   locationId?: string
 }
 
+/** A start before the wizard has made a member who is called "Owner". */
+async function nameOwner(userId: string, username?: string | null): Promise<void> {
+  if (!username?.trim()) return
+  const owner = { business_owner_id: userId, user_id: userId }
+  const changes = { preferred_name: username.trim() }
+  await supabase.from('team_members').update(changes).match(owner).throwOnError()
+}
+
 /** Gives the id of the first location. */
-async function foundBusiness(userId: string, ownerPasscode: string): Promise<string> {
-  const location = await locationService.getOrCreateDefaultLocation(userId)
+async function foundBusiness(userId: string, record: ProfileChanges, ownerPasscode: string): Promise<string> {
+  const location = await foundFirstLocation(userId, record)
   const { setLocations, setCurrentLocation } = useLocationStore.getState()
   setLocations([location])
   setCurrentLocation(location)
   if (!(await teamService.ensureOwnerTeamMember(ownerPasscode))) {
     throw new Error('Failed to create your owner team profile. Please check your connection and try again.')
   }
+  await nameOwner(userId, record.username)
   // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
   await teamService.getTeamMembers(location.id)
   return location.id
 }
 
-/** A passcode makes it a new business, which also gets its location and its owner's team member. */
+interface Answers {
+  /** As the wizard found it. Of a business that exists, only what was changed since is written. */
+  stored: BusinessProfile | null
+  record: ProfileChanges
+  /** Makes it a new business, which also gets its location and its owner's team member. */
+  ownerPasscode: string | null
+}
+
 export async function saveBusiness(
   userId: string,
-  record: ProfileChanges,
-  ownerPasscode: string | null,
+  { stored, record, ownerPasscode }: Answers,
 ): Promise<BusinessSetup> {
+  const changes = ownerPasscode === null ? changesBetween({ ...stored }, record).changed : record
   // The profile goes first. A restart right after it would open a register whose owner has a PIN that nobody chose.
   useAppStore.setState({ isFoundingBusiness: ownerPasscode !== null })
-  const saved = await (ownerPasscode === null ? updateProfile : initializeNewUser)(userId, record)
+  const saved = await (ownerPasscode === null ? updateProfile : initializeNewUser)(userId, changes)
   if (!saved) throw new Error('Failed to update profile')
-  const locationId = ownerPasscode === null ? undefined : await foundBusiness(userId, ownerPasscode)
+  const locationId = ownerPasscode === null ? undefined : await foundBusiness(userId, record, ownerPasscode)
 
   // Only now: a complete profile in the store is what lets the user past the wizard.
   const now = new Date().toISOString()
   const stamps = { created_at: saved.created_at ?? now, updated_at: now }
-  const profile = { ...saved, ...record, ...stamps, id: userId } as BusinessProfile
+  const profile = { ...stored, ...saved, ...changes, ...stamps, id: userId } as BusinessProfile
   useAppStore.getState().setUserProfile(profile)
   useAppStore.setState({ isFoundingBusiness: false })
   queryClient.setQueryData(['profile', userId], profile)

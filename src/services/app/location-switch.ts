@@ -1,6 +1,5 @@
 import { LocationFallbackService } from '@/services/domain/location-fallback-service'
-import { assertPosActionAllowed } from '@/services/domain/pos-policy/gate'
-import { teamService } from '@/services/domain/team-service'
+import { assertPosActionAllowed, PosActionBlockedError } from '@/services/domain/pos-policy/gate'
 import { showAlert } from '@/services/platform/device/alert'
 import { deviceEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
@@ -8,7 +7,8 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Location } from '@/types/location'
-import { messageOf } from '@/utils/errors'
+import { messageOf, reasonOf } from '@/utils/errors'
+import { placeNameOf } from '@/utils/location-names'
 import { pause } from '@/utils/time'
 
 import { invalidateLocationScopedCaches } from './cache-recovery'
@@ -20,8 +20,16 @@ export interface SwitchRequest {
   locationId: string
   /** The cart holds a ticket of the location that is left. */
   holdsTicket: boolean
-  /** At every location of the business. The switch itself does so only at the one that is left. */
-  clocksEverybodyOut?: boolean
+  /** Where the cart has lines: a switch empties it, because they were priced and taxed for this location. */
+  askToEmptyCart?: () => Promise<boolean>
+}
+
+const nameOf = (location: Location) => placeNameOf(location, useLocationStore.getState().locations)
+
+function tellNotSwitched(reason: string): void {
+  const { currentLocation } = useLocationStore.getState()
+  const place = currentLocation && `The register is at ${nameOf(currentLocation)}.`
+  showAlert('Location not switched', [reason, place].filter(Boolean).join('\n'))
 }
 
 /** A sale is booked where the register is when it ends: what was begun for this location has to end here. */
@@ -32,24 +40,31 @@ function findUnfinishedSale(holdsTicket: boolean): string | null {
   return holdsTicket ? 'The cart holds a ticket. Save, charge or clear it before switching locations.' : null
 }
 
-/** False when it is refused: nothing has changed then, and nobody is clocked out. Never throws. */
+/** False when it does not come about: nothing has changed then, and nobody is clocked out. Never throws. */
 export async function requestLocationSwitch(request: SwitchRequest): Promise<boolean> {
+  const { locationId, holdsTicket, askToEmptyCart } = request
   const { currentLocation, isSwitchingLocation, switchLocation } = useLocationStore.getState()
   try {
     assertPosActionAllowed('location.switch')
-    if (isSwitchingLocation || request.locationId === currentLocation?.id) return true
-    const unfinished = findUnfinishedSale(request.holdsTicket)
+    if (isSwitchingLocation || locationId === currentLocation?.id) return true
+    const unfinished = findUnfinishedSale(holdsTicket)
     if (unfinished) {
       showAlert('Sale in progress', unfinished)
       return false
     }
-    if (request.clocksEverybodyOut) await teamService.autoClockOutActiveSessions()
-    await switchLocation(request.locationId)
+    if (askToEmptyCart && !(await askToEmptyCart())) return false
+    await switchLocation(locationId)
+    if (useLocationStore.getState().currentLocation?.id !== locationId) {
+      tellNotSwitched('This location is no longer there.')
+      return false
+    }
     // Its parts were worked out with the taxes of the location that is left.
     useSplitPaymentStore.getState().endUnpaid()
     return true
   } catch (error) {
     console.warn('[LocationSwitch] The switch was refused:', error)
+    const isBlocked = error instanceof PosActionBlockedError
+    tellNotSwitched(isBlocked ? 'Switching needs a connection to the server.' : reasonOf(error))
     return false
   }
 }
@@ -63,6 +78,8 @@ export interface PendingLocationSwitch {
   /** The target, or the previous location while rolling back. */
   loadLocationId: string
   rollingBack: boolean
+  /** Why the target could not be loaded. */
+  failure?: string
 }
 
 const SCOPE_LOOKS = 10
@@ -98,10 +115,14 @@ export async function prepareLocationLoad(
 }
 
 /** Makes the previous location current again, and gives the switch that loads it. */
-export function rollBack(pending: PendingLocationSwitch, previous: Location): PendingLocationSwitch {
+export function rollBack(
+  pending: PendingLocationSwitch,
+  previous: Location,
+  failure?: string,
+): PendingLocationSwitch {
   console.warn('[LocationSwitchHandler] Target load failed; restoring previous location')
   useLocationStore.getState().setCurrentLocation(previous)
-  return { ...pending, loadLocationId: previous.id, rollingBack: true }
+  return { ...pending, loadLocationId: previous.id, rollingBack: true, failure }
 }
 
 function finish({ targetLocationId }: PendingLocationSwitch, success: boolean, restored?: Location | null) {
@@ -116,8 +137,10 @@ function finish({ targetLocationId }: PendingLocationSwitch, success: boolean, r
 
 /** One of the two locations is loaded. */
 export function finishLocationSwitch(pending: PendingLocationSwitch): void {
-  if (pending.rollingBack) finish(pending, false, pending.previousLocation)
-  else finish(pending, true)
+  if (!pending.rollingBack) return finish(pending, true)
+  finish(pending, false, pending.previousLocation)
+  const reason = reasonOf(pending.failure)
+  tellNotSwitched(`${nameOf(pending.targetLocation)} could not be loaded: ${reason}`)
 }
 
 /** The user has left. Once the sign-out has emptied the store, the account's location must not return to it. */

@@ -1,7 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 
 import { toOnlineOrder } from '@/services/domain/online-order-service/records'
 
@@ -11,39 +8,9 @@ import type { Order, Ware } from '../../../test/driven-register'
 import type { Mishaps } from '../../../test/mishaps'
 import { placeOnlineOrder, readOnlineSale } from '../../../test/online-orders'
 import { startPrinter } from '../../../test/printer'
-import { endRegisterProcesses, startRegisterProcess } from '../../../test/register-process'
+import { createRegister } from '../../../test/driven-registers'
 import { createWaiter, readTickets } from '../../../test/ticket-waiter'
 import { until } from '../../../test/until'
-
-const folder = mkdtempSync(join(tmpdir(), 'registers-'))
-afterAll(() => {
-  endRegisterProcesses()
-  rmSync(folder, { recursive: true, force: true })
-})
-
-/** Is restarted on the same files whenever it has died, and is then told the same again, as a cashier would. */
-function createRegister(opening: Order) {
-  let register: ReturnType<typeof startRegisterProcess> | null = null
-  let connection: Order = { do: 'connect', isOnline: true }
-  const files = mkdtempSync(join(folder, 'register-'))
-
-  async function start() {
-    const started = startRegisterProcess('test/driven-register.ts', files)
-    started.onExit(() => {
-      register = null
-    })
-    await started.ask(opening)
-    await started.ask(connection)
-    return started
-  }
-
-  return async function tell(order: Order, ahead?: Mishaps): Promise<unknown> {
-    if (order.do === 'connect') connection = order
-    register ??= await start()
-    const answer = await register.ask(order, ahead)
-    return answer ? answer.result : tell(order)
-  }
-}
 
 async function stockWare({ client }: Account, location_id: string): Promise<Ware> {
   const ware = { itemId: randomUUID(), variationId: randomUUID() }

@@ -4,11 +4,11 @@ import { enterCode } from './code'
 import { explainResendFailure, validateInput } from './rules'
 
 test.each([
-  { text: '0754210336', isValid: true },
-  { text: 'asha@example.com', isValid: true },
-  { text: '07542', isValid: false },
-  { text: '0754210336123', isValid: false },
-])('$text may be sent: $isValid', ({ text, isValid }) => expect(validateInput(text) === '').toBe(isValid))
+  { text: 'asha@example.com', says: '' },
+  { text: '0754210336', says: 'The instructions are sent by email. Please enter your email address.' },
+  { text: '+255 754 210336', says: 'The instructions are sent by email. Please enter your email address.' },
+  { text: 'asha', says: 'Please enter a valid email address.' },
+])('a reset for "$text" says "$says"', ({ text, says }) => expect(validateInput(text)).toBe(says))
 
 test.each([
   [new Error('email rate limit exceeded'), 'Too many requests. Please wait a moment before trying again.'],

@@ -8,10 +8,11 @@ import { codeOf, messageOf } from '@/utils/errors'
 const SHORTEST_PASSWORD = 6
 
 export function validateInput(text: string): string {
-  if (!text) return 'Email or phone number is required.'
-  return EMAIL_PATTERN.test(text) || /^[0-9]{10,12}$/.test(text)
-    ? ''
-    : 'Please enter a valid email address or phone number.'
+  if (!text) return 'Email is required.'
+  if (EMAIL_PATTERN.test(text)) return ''
+  return /^[+0-9][0-9 ()-]*$/.test(text)
+    ? 'The instructions are sent by email. Please enter your email address.'
+    : 'Please enter a valid email address.'
 }
 
 export function validateNewPassword(text: string): string {

@@ -21,6 +21,8 @@ export const toLocationForm = (location: Partial<Location>) => ({
   is_active: location.is_active ?? true,
 })
 
+export const toFields = (form: LocationFormValues) => ({ ...form, name: form.business_name })
+
 /** What a new location takes over from its business. */
 export const suggestLocation = (profile: BusinessProfile | null): Partial<Location> => ({
   business_name: profile?.business_name,

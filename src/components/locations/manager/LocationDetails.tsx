@@ -1,4 +1,4 @@
-import { addressOf, nicknameOf } from '@/components/locations/location-texts'
+import { nicknameOf } from '@/components/locations/location-texts'
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { Icon } from '@/components/ui/Icon'
@@ -7,6 +7,7 @@ import { Column, Row } from '@/components/ui/layout'
 import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import type { Location } from '@/types/location'
+import { addressOf } from '@/utils/location-names'
 
 import { LocationAvatar, LocationBadges, type ShownLocation } from './LocationRow'
 

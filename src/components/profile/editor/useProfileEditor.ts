@@ -15,6 +15,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import { pickPicture } from '@/services/platform/device/pictures'
 import { appEvents } from '@/services/platform/events'
 import type { PickedFile } from '@/types/files'
+import { changesBetween } from '@/utils/changes'
 
 const announce = () => appEvents.emit('profile_updated', { timestamp: Date.now() })
 
@@ -52,7 +53,8 @@ export function useProfileEditor(
   const [logoPath, setLogoPath] = useState(stored.logoPath)
 
   const save = useWrite({
-    write: saveProfileDetails,
+    write: (details: ProfileDetails) =>
+      saveProfileDetails(changesBetween(form.formState.defaultValues as ProfileDetails, details)),
     onDone(_, details) {
       form.reset(details, { keepValues: true })
       if (announcesSave) announce()

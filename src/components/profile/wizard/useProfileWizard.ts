@@ -39,7 +39,11 @@ export function useProfileWizard(stored: BusinessProfile | null) {
 
   const save = useWrite({
     write: (userId: string) =>
-      saveBusiness(userId, toRecord(form.values), isNewBusiness ? form.values.ownerPasscode : null),
+      saveBusiness(userId, {
+        stored,
+        record: toRecord(form.values),
+        ownerPasscode: isNewBusiness ? form.values.ownerPasscode : null,
+      }),
     onDone(setup) {
       beginSetupLoad(setup)
       setIsNewUser(false)

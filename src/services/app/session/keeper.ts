@@ -6,7 +6,7 @@ import { expiresSoon } from '@/services/app/recovery/session'
 import { createOfflineSession } from '@/services/domain/auth/offline-session'
 import { teamService } from '@/services/domain/team-service'
 import { removePushToken, storePushToken } from '@/services/notifications/push-registration'
-import { updateCurrentUserId } from '@/services/platform/database/engine'
+import { untilDatabaseOpens, updateCurrentUserId } from '@/services/platform/database/engine'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { isOnline } from '@/services/platform/online'
@@ -18,6 +18,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 import { createSingleFlight } from '@/utils/single-flight'
+import { pause } from '@/utils/time'
 
 import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
 
@@ -26,6 +27,8 @@ const LAST_SYNC_MS = 15_000
 /** Closing the clocks on the device; whatever else still tries the backend then is not waited for. */
 const OFFLINE_CLOCK_OUT_MS = 3_000
 const SIGN_OUT_MS = 20_000
+const STORE_LOOKS = 5
+const STORE_PAUSE_MS = 100
 
 interface Options {
   queryClient: QueryClient
@@ -110,9 +113,18 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
     await accept(stored)
   }
 
+  /** What another tab has stored can be read here a moment after its event. */
+  async function isStored({ user }: Session): Promise<boolean> {
+    for (let look = 0; look < STORE_LOOKS; look++) {
+      if (look > 0) await pause(STORE_PAUSE_MS)
+      if ((await findStoredSession())?.user.id === user.id) return true
+    }
+    return false
+  }
+
   async function followSignIn(session: Session): Promise<void> {
     // A late event must not bring back a session that has ended.
-    if ((await findStoredSession())?.user.id !== session.user.id) return
+    if (!(await isStored(session))) return
     await accept(session)
     if (current !== session) return
     storeAuthDataInSQLite(session.user, session).catch((error) =>
@@ -149,6 +161,7 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   /** Restores the last session and follows it until it is stopped. */
   function start(): { restored: Promise<void>; stop: () => void } {
     isStopped = false
+    void inTurn(untilDatabaseOpens)
     const { data } = supabase.auth.onAuthStateChange(handleAuthEvent)
     const timer = setInterval(() => void checkAndRefreshSession(), REFRESH_CHECK_MS)
     return {

@@ -27,8 +27,10 @@ const TOO_MANY_REQUESTS = 429
 
 export type Registration = 'exists' | 'needs-code' | 'signed-in' | 'unclear'
 
-/** Of a sign-up that may have been begun before, until its code is entered. In memory only. */
-let chosen: { email: string; password: string } | null = null
+/** Of a sign-up that was begun here, until its address is confirmed. In memory only. */
+let chosen: { email: string; password: string; isRepeated: boolean } | null = null
+
+export const isSigningUp = (email: string): boolean => chosen?.email === email
 
 /** Fails with the backend's refusal. */
 export async function registerAccount(email: string, password: string): Promise<Registration> {
@@ -44,8 +46,15 @@ export async function registerAccount(email: string, password: string): Promise<
   if (data.session) return 'signed-in'
   // For an address that is taken the service makes up a user without an identity, and sends no code.
   if (data.user.identities?.length === 0) return 'exists'
-  chosen = known.exists || known.error ? { email, password } : null
+  chosen = { email, password, isRepeated: known.exists || Boolean(known.error) }
   return 'needs-code'
+}
+
+/** The link of the sign-up mail confirms the address too, on whatever device, and uses up the code. */
+export async function signInIfConfirmed(email: string): Promise<boolean> {
+  if (chosen?.email !== email) return false
+  const { password } = chosen
+  return !(await supabase.auth.signInWithPassword({ email, password })).error
 }
 
 /**
@@ -55,7 +64,7 @@ export async function registerAccount(email: string, password: string): Promise<
 export async function applyChosenPassword(email: string): Promise<void> {
   const attempt = chosen
   chosen = null
-  if (attempt?.email !== email) return
+  if (attempt?.email !== email || !attempt.isRepeated) return
   await changePassword(attempt.password).catch((error: unknown) => {
     if (codeOf(error) !== 'same_password') throw error
   })

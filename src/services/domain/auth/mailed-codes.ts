@@ -5,15 +5,12 @@ import { codeOf } from '@/utils/errors'
 
 export type CodePurpose = 'signup' | 'recovery'
 
-export async function requestRecoveryCode(email: string): Promise<void> {
+/**
+ * Of a new account or a recovery alike. The service's own way to repeat a sign-up code reports a mail also when the
+ * address is confirmed by now, and sends none.
+ */
+export async function requestCode(email: string): Promise<void> {
   const { error } = await supabase.auth.signInWithOtp({ email, options: { shouldCreateUser: false } })
-  if (error) throw error
-}
-
-export async function resendCode(email: string, purpose: CodePurpose): Promise<void> {
-  // The service repeats no recovery code: it has to be asked for anew.
-  if (purpose === 'recovery') return requestRecoveryCode(email)
-  const { error } = await supabase.auth.resend({ type: 'signup', email })
   if (error) throw error
 }
 

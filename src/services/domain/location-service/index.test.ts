@@ -2,7 +2,9 @@ import '../../../../test/register-settings'
 
 import { signUpOwner } from '../../../../test/backend'
 import { supabase } from '@/services/platform/supabase'
+import type { LocationChanges } from '@/types/location'
 
+import { updateLocation } from './changes'
 import { LocationService } from './index'
 
 let userId: string
@@ -34,9 +36,10 @@ test('the default location comes first, then the oldest; a new default takes the
   expect(await names()).toEqual(['Station', 'Harbour', 'Market'])
   expect(await defaults()).toEqual(['Station'])
 
-  await LocationService.updateLocation(harbour.id, { is_default: true, nickname: 'Quay' }, userId)
+  const change = (changed: LocationChanges) => updateLocation(harbour.id, { loaded: {}, changed }, userId)
+  await change({ is_default: true, nickname: 'Quay' })
   expect(await defaults()).toEqual(['Harbour'])
-  await LocationService.updateLocation(harbour.id, { city: 'Tanga' }, userId)
+  await change({ city: 'Tanga' })
   await LocationService.setDefaultLocation(station.id, userId)
   expect(await defaults()).toEqual(['Station'])
   expect(await LocationService.getLocationById(harbour.id)).toMatchObject({ nickname: 'Quay', city: 'Tanga' })

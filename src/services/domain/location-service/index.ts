@@ -1,7 +1,7 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 
 import { supabase } from '@/services/platform/supabase'
-import type { Location, LocationChanges, NewLocation } from '@/types/location'
+import type { Location, NewLocation } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
 import { logFailure } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
@@ -18,21 +18,23 @@ const locationsOf = (userId: string) =>
 const now = () => new Date().toISOString()
 
 /** The caller marks another location next; should this fail, the owner has two marked ones for a while. */
-async function clearDefaultMarks(userId: string, keptId?: string): Promise<void> {
+export async function clearDefaultMarks(userId: string, keptId?: string): Promise<void> {
   const marks = supabase.from('pos_locations').update({ is_default: false }).eq('user_id', userId)
   await (keptId ? marks.neq('id', keptId) : marks)
 }
 
-type PlaceOfBusiness = Pick<
-  BusinessProfile,
-  | 'business_name'
-  | 'location_type'
-  | 'address_line_1'
-  | 'address_line_2'
-  | 'city'
-  | 'postal_code'
-  | 'country_id'
-  | 'mobile_number'
+export type PlaceOfBusiness = Partial<
+  Pick<
+    BusinessProfile,
+    | 'business_name'
+    | 'location_type'
+    | 'address_line_1'
+    | 'address_line_2'
+    | 'city'
+    | 'postal_code'
+    | 'country_id'
+    | 'mobile_number'
+  >
 >
 
 const describe = (locationType?: string | null) =>
@@ -40,18 +42,22 @@ const describe = (locationType?: string | null) =>
     ? 'Primary business location'
     : `Primary ${locationType?.toLowerCase() || 'location'}`
 
-const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
+export const placeOf = (profile: PlaceOfBusiness | null) => ({
   name: profile?.business_name || 'Main Location',
   business_name: profile?.business_name || 'My Business',
-  nickname: 'Main',
   description: describe(profile?.location_type),
   address_line_1: profile?.address_line_1 || '',
   address_line_2: profile?.address_line_2 || '',
   city: profile?.city || '',
-  state_province: '',
   postal_code: profile?.postal_code || '',
   country: profile?.country_id || '',
   phone: profile?.mobile_number || '',
+})
+
+const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
+  ...placeOf(profile),
+  nickname: 'Main',
+  state_province: '',
   email: '',
   is_default: true,
   is_active: true,
@@ -101,17 +107,6 @@ export const LocationService = {
       return dataOf(
         await supabase.from('pos_locations').upsert(row).select().single(),
         'Error creating location:',
-      )
-    }),
-
-  /** Writes the given fields as they are: each has to be a column. */
-  updateLocation: (locationId: string, changes: LocationChanges, userId: string): Promise<Location> =>
-    logFailure('Failed to update location:', async () => {
-      if (changes.is_default) await clearDefaultMarks(userId, locationId)
-      const row = { ...changes, updated_at: now() }
-      return dataOf(
-        await supabase.from('pos_locations').update(row).eq('id', locationId).select().single(),
-        'Error updating location:',
       )
     }),
 

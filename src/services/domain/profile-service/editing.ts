@@ -1,9 +1,11 @@
 import type { ProfileChanges } from '@/services/domain/profile-service'
+import { changeRecord } from '@/services/domain/shared/change-record'
 import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
 import { supabase } from '@/services/platform/supabase'
 import { extensionOf, uploadFile } from '@/services/platform/uploads'
 import type { PickedFile } from '@/types/files'
-import { codeOf } from '@/utils/errors'
+import { convertEdit, type Edit } from '@/utils/changes'
+import { codeOf, isGone } from '@/utils/errors'
 
 // The editors work on the backend's row alone. What these functions throw is in words for the user.
 
@@ -50,19 +52,28 @@ const changeRow = (userId: string, columns: ProfileChanges) =>
     .select('id')
     .single()
 
+const toColumns = ({ username, mobileNumber, businessName }: Partial<ProfileDetails>): ProfileChanges => ({
+  username,
+  mobile_number: mobileNumber,
+  business_name: businessName,
+})
+
 /** Leaves the logo out: an upload may be changing it at this moment. */
-export async function saveProfileDetails(details: ProfileDetails): Promise<void> {
-  const { error } = await changeRow(await requireConfirmedUserId(), {
-    username: details.username,
-    mobile_number: details.mobileNumber,
-    business_name: details.businessName,
-  })
-  if (!error) return
-  // Other profiles cannot be read, so only the backend knows whether a name is taken.
-  const isTaken = codeOf(error) === '23505'
-  throw new Error(isTaken ? 'Username already exists. Please choose another.' : 'Failed to update profile', {
-    cause: error,
-  })
+export async function saveProfileDetails(edit: Edit<ProfileDetails>): Promise<void> {
+  const userId = await requireConfirmedUserId()
+  try {
+    await changeRecord('profiles', userId, convertEdit(edit, toColumns))
+  } catch (cause) {
+    if (isGone(cause)) throw cause
+    // Other profiles cannot be read, so only the backend knows whether a name is taken.
+    const isTaken = codeOf(cause) === '23505'
+    throw new Error(
+      isTaken ? 'Username already exists. Please choose another.' : 'Failed to update profile',
+      {
+        cause,
+      },
+    )
+  }
 }
 
 async function uploadLogoToStorage(file: PickedFile, userId: string): Promise<string> {

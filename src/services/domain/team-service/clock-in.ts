@@ -41,6 +41,8 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
     const open = await findOpenSession(location?.id)
     if (open?.team_member_id === member.id) {
       const session = { ...open, is_active: true }
+      // One from another register runs here from now on, also over a restart.
+      if (!(await isHere(session))) await teamService.cachePendingClockSession(session)
       teamService.setCurrentSession(session)
       teamService.setCurrentTeamMember(member)
       beginAnewIfEnded(session, member, location).catch((error) =>
@@ -72,11 +74,9 @@ async function findOpenSession(locationId?: string): Promise<ClockSession | null
   )
 }
 
-/** The session under which the last PIN opened this register. */
-let admittedSessionId: string | null = null
-
-const wasWorkedHere = async ({ id }: ClockSession): Promise<boolean> =>
-  id === admittedSessionId || (await teamService.getCachedPendingSessionById(id)) !== null
+/** Whether somebody has worked under it at this register. */
+const isHere = async ({ id }: ClockSession): Promise<boolean> =>
+  (await teamService.getCachedPendingSessionById(id)) !== null
 
 /**
  * One operator per register: whoever was clocked in here leaves. A colleague at another register of the location
@@ -84,7 +84,7 @@ const wasWorkedHere = async ({ id }: ClockSession): Promise<boolean> =>
  */
 async function clockOutPrevious(session: ClockSession): Promise<void> {
   const isShort = Date.now() - Date.parse(session.clock_in_time) < SHORT_SESSION_MS
-  if ((await wasWorkedHere(session)) && (isShort || !(await teamService.endIfClosedElsewhere(session.id)))) {
+  if ((await isHere(session)) && (isShort || !(await teamService.endIfClosedElsewhere(session.id)))) {
     await withRecoveryTimeout(
       teamService.clockOut(session.id, 'Clocked out during team member switch'),
       CLOCK_WRITE_LIMIT_MS,
@@ -102,6 +102,14 @@ async function beginAnewIfEnded(ended: ClockSession, member: TeamMember, locatio
   const { currentSession, setCurrentSession } = useTeamStore.getState()
   if (currentSession?.id !== ended.id) return
   setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
+}
+
+/** Whoever was clocked out at another register meanwhile enters the PIN again, which begins a new session. */
+export async function leaveIfEndedElsewhere(): Promise<void> {
+  const { currentSession } = useTeamStore.getState()
+  if (!currentSession || !(await teamService.endIfClosedElsewhere(currentSession.id))) return
+  const store = useTeamStore.getState()
+  if (store.currentSession?.id === currentSession.id) store.setActiveTeamContext(null, null)
 }
 
 async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn> {
@@ -127,7 +135,6 @@ async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn>
 
 function admit(session: ClockSession, member: TeamMember, locationId?: string): PinClockIn {
   const store = useTeamStore.getState()
-  admittedSessionId = session.id
   store.setActiveTeamContext(session, member)
   store.setTeamPinValidated(true)
   reportAttempt({ success: true, teamMemberId: member.id }, locationId)

@@ -28,6 +28,12 @@ let currentUserId: string | null = null
 
 // Opening
 
+let tellOpened = () => {}
+const opened = new Promise<void>((resolve) => (tellOpened = resolve))
+
+/** A tab that does not have the register must not touch its account. Never fails, and may take for ever. */
+export const untilDatabaseOpens = async (): Promise<unknown> => (await initDatabase()) || opened
+
 /** False when the file cannot be opened; `getDatabaseError` then tells why. */
 export async function initDatabase(): Promise<boolean> {
   if (isReady && database) return true
@@ -43,6 +49,7 @@ async function openDatabase(): Promise<boolean> {
     await createTables(database)
     isReady = true
     openError = null
+    tellOpened()
     return true
   } catch (error) {
     openError = messageOf(error, String(error))

@@ -1,3 +1,5 @@
+import { OPEN_ELSEWHERE } from './open-elsewhere'
+import { leaveWhenAsked } from './other-tab'
 import { connect, sharingConnections } from './sqlite-connection'
 import { openHandle } from './sqlite-expo'
 
@@ -19,7 +21,10 @@ export const openSqlite = sharingConnections(async (name) => {
     navigator.storage.persist().catch((error) => console.warn('Persistent storage was refused:', error))
     const handle = await openHandle(name)
     await handle.exec(settings)
-    return connect(handle)
+    const connection = connect(handle)
+    // It waits for its turn: what is being written at that moment is kept.
+    leaveWhenAsked(() => connection.exec('SELECT 1'))
+    return connection
   })
 })
 
@@ -36,11 +41,7 @@ function asSoleTab<T>(name: string, open: () => Promise<T>): Promise<T> {
     navigator.locks
       .request(`sqlite:${name}`, { signal: AbortSignal.timeout(claimTimeoutMs) }, openAndHold)
       .catch((error: Error) =>
-        reject(
-          ['TimeoutError', 'AbortError'].includes(error.name)
-            ? new Error('The register is already open in another tab of this browser')
-            : error,
-        ),
+        reject(['TimeoutError', 'AbortError'].includes(error.name) ? new Error(OPEN_ELSEWHERE) : error),
       )
   })
 }

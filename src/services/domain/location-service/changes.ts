@@ -1,0 +1,22 @@
+import { changeRecord } from '@/services/domain/shared/change-record'
+import type { Location, LocationChanges } from '@/types/location'
+import { changesBetween, type Edit } from '@/utils/changes'
+import { logFailure } from '@/utils/errors'
+
+import { clearDefaultMarks, LocationService, placeOf, type PlaceOfBusiness } from './index'
+
+export const updateLocation = (
+  locationId: string,
+  edit: Edit<LocationChanges>,
+  userId: string,
+): Promise<Location> =>
+  logFailure('Failed to update location:', async () => {
+    if (edit.changed.is_default) await clearDefaultMarks(userId, locationId)
+    return (await changeRecord('pos_locations', locationId, edit)).record
+  })
+
+/** For a business whose owner has just described it: a start before that has made a location without an address. */
+export async function foundFirstLocation(userId: string, profile: PlaceOfBusiness): Promise<Location> {
+  const found = await LocationService.getOrCreateDefaultLocation(userId)
+  return updateLocation(found.id, changesBetween<LocationChanges>(found, placeOf(profile)), userId)
+}
