@@ -17,7 +17,12 @@ async function openCounter(page: Page, wares = [soda, bread]) {
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const goBack = (page: Page) => page.evaluate(() => history.back())
 
-/** Two taps on one spot, the second as soon as the first has brought up `next`. */
+const centreOf = async (target: Locator) => {
+  const { x, y, width, height } = (await target.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** Two taps, the second as soon as the first has brought up `next`: on the same spot unless another is given. */
 async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
   await target.click({ trial: true })
   // On a busy machine this test is slower than a finger: the 400 ms in which a tap is a second one are stretched.
@@ -27,8 +32,7 @@ async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x:
     Object.assign(window, { setTimeout: stretched })
     return () => void Object.assign(window, { setTimeout: start })
   })
-  const { x, y, width, height } = (await target.boundingBox())!
-  const centre = { x: x + width / 2, y: y + height / 2 }
+  const centre = await centreOf(target)
   await page.touchscreen.tap(centre.x, centre.y)
   await next.waitFor()
   await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
@@ -128,22 +132,69 @@ test('the second tap of a double tap hits nothing', async ({ page }) => {
   await openRegister()
   for (let digit = 0; digit < 4; digit++) await tapButton(page, '3')
   await tapItem(page, 'Soda')
-  const clockOut = (await button(page, 'Clock Out').boundingBox())!
   await openCart(page)
 
   await doubleTap(page, button(page, /^Soda x1/), button(page, 'Remove Soda'))
   await doubleTap(page, button(page, /^Save /), button(page, /^Charge /))
   await doubleTap(page, button(page, /^Charge /), button(page, 'Cash'))
   await doubleTap(page, button(page, 'Cash'), page.getByText('Payment Successful'))
-  await doubleTap(page, button(page, 'New Sale'), itemButton(page, 'Soda'), {
-    x: clockOut.x + 9,
-    y: clockOut.y + 9,
-  })
+  await doubleTap(page, button(page, 'New Sale'), itemButton(page, 'Soda'))
 
   await expectNoSale(page)
   await sell(page, 'Soda')
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
   expect(await read('clock_sessions', 'is_active')).toEqual([{ is_active: true }])
+})
+
+test('a tap on another spot is meant, however quickly it comes', async ({ page }) => {
+  const { add, itemId, location_id, openRegister } = await openStockedShop(page, [soda, bread])
+  const group_id = await add('pos_modifier_groups', { name: 'Slicing', location_id })
+  await add('pos_modifier_options', { group_id, name: 'Thin', price: 0 })
+  await add('pos_item_modifier_groups', { group_id, item_id: itemId('Bread') })
+  await openRegister()
+  await tapItem(page, 'Soda')
+  const next = await centreOf(itemButton(page, 'Soda'))
+  await tapItem(page, 'Bread')
+  const sheet = page.getByRole('dialog', { name: 'Bread' })
+  await expect(sheet.getByText('SLICING')).toBeVisible()
+  await doubleTap(page, sheet.getByRole('button', { name: /^Add( TZS|$)/ }), itemButton(page, 'Soda'), next)
+  await openCart(page)
+  await expect(button(page, /^Soda x2/)).toBeVisible()
+})
+
+test('the sale screen stays beneath the payment, out of reach, and is as new for the next sale', async ({
+  page,
+}) => {
+  await openCounter(page)
+  const search = page.getByRole('textbox', { name: 'Search items' })
+  const screen = (await search.elementHandle())!
+  for (let sale = 0; sale < 2; sale++) {
+    await search.fill('sod')
+    await expect(itemButton(page, 'Bread')).toBeHidden()
+    await tapItem(page, 'Soda')
+    await openCart(page)
+    await payCash(page)
+    for (let step = 0; step < 12; step++) {
+      await page.keyboard.press('Tab')
+      expect(await screen.evaluate((field) => document.activeElement === field)).toBe(false)
+    }
+    await tapButton(page, 'New Sale')
+    await expect(itemButton(page, 'Bread')).toBeVisible()
+    await expect(search).toHaveValue('')
+    expect(await screen.evaluate((field) => field.isConnected)).toBe(true)
+  }
+})
+
+test('after a payment, a scan begins the next sale', async ({ page }) => {
+  const { read } = await openCounter(page)
+  await tapItem(page, 'Bread')
+  await openCart(page)
+  await payCash(page)
+  await scan(page, soda.barcode)
+  await expect(page.getByText('Soda added to cart')).toBeVisible()
+  await openCart(page)
+  await payCash(page)
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 2500 }, { amount: 1000 }])
 })
 
 test('long names and a narrow tablet cut off no number', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 
 /** State that starts afresh whenever `basis` is another. */
 export function useFreshState<State>(basis: unknown, start: State) {
@@ -6,7 +6,9 @@ export function useFreshState<State>(basis: unknown, start: State) {
   // Set while drawing, it takes the place of this drawing: nobody sees the old state on a new basis.
   if (held.basis !== basis) setHeld({ basis, state: start })
 
-  const change = (next: (state: State) => State) =>
-    setHeld((latest) => ({ ...latest, state: next(latest.state) }))
+  const change = useCallback(
+    (next: (state: State) => State) => setHeld((latest) => ({ ...latest, state: next(latest.state) })),
+    [],
+  )
   return [held.state, change] as const
 }

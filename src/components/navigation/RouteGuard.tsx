@@ -1,5 +1,14 @@
-import { router } from 'expo-router'
-import { createContext, use, useState, type ReactElement, type ReactNode } from 'react'
+import { router, useIsFocused } from 'expo-router'
+import {
+  createContext,
+  use,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactElement,
+  type ReactNode,
+} from 'react'
+import { Platform, StyleSheet, View } from 'react-native'
 
 import { RestrictedView } from '@/components/ui/RestrictedView'
 import { findRight, pathIn, SALE_SCREEN } from '@/constants/routes'
@@ -14,8 +23,25 @@ const BENEATH_THE_PAD = [SALE_SCREEN, '/(auth)/(modals)', '/(auth)/(modals)/paym
 
 /** The `screenLayout` of every signed-in navigator. */
 export const guardScreen = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
-  <RouteGuard name={route.name}>{children}</RouteGuard>
+  <Reachable>
+    <RouteGuard name={route.name}>{children}</RouteGuard>
+  </Reachable>
 )
+
+/** A browser leaves a covered screen in the page: Tab would walk through it, and Enter press what nobody sees. */
+function Reachable({ children }: { children: ReactNode }) {
+  const isInFront = useIsFocused()
+  const frame = useRef<View>(null)
+  useLayoutEffect(() => {
+    // React Native Web hands on no `inert`.
+    if (Platform.OS === 'web') Object.assign(frame.current!, { inert: !isInFront })
+  }, [isInFront])
+  return (
+    <View ref={frame} style={styles.frame}>
+      {children}
+    </View>
+  )
+}
 
 /** A screen is not even mounted for an operator without its right, nor for the first time while a PIN is due. */
 function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
@@ -36,3 +62,5 @@ function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
     path.startsWith(SALE_SCREEN) ? router.navigate(SALE_SCREEN) : router.dismissTo(SALE_SCREEN)
   return <RestrictedView resource={right} onLeave={leave} />
 }
+
+const styles = StyleSheet.create({ frame: { flex: 1 } })

@@ -66,6 +66,9 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
   const close = onClose ?? handleBack
   const closeAsPaid = useEffectEvent(() => close())
   useEffect(() => appEvents.on('PAID_IN_BACKGROUND', () => closeAsPaid()), [])
+  // A route makes way by itself.
+  const closeAsHandedOver = useEffectEvent(() => onClose?.())
+  useEffect(() => appEvents.on('PAYMENT_HANDED_OVER', () => closeAsHandedOver()), [])
 
   const isMain = view.name === 'main'
   return (

@@ -3,10 +3,10 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { router } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
-import { BackHandler, Text } from 'react-native'
+import { BackHandler, Text, type GestureResponderEvent } from 'react-native'
 
 import PaymentSuccess from '@/app/(auth)/(modals)/payment-success'
-import { SecondTapShield } from '@/components/ui/SecondTapShield'
+import { noteTap, SecondTapShield } from '@/components/ui/SecondTapShield'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { keepHandOver, keepOutcome } from '@/services/app/checkout/kept-hand-over'
 import { createCart } from '@/services/domain/cart/cart-store'
@@ -119,6 +119,7 @@ test('Back is "New Sale"', async () => {
 test('the second tap on "New Sale" hits nothing', async () => {
   await pay()
   expect(screen.queryByTestId('second-tap-shield')).toBeNull()
+  noteTap({ nativeEvent: { pageX: 100, pageY: 700 } } as GestureResponderEvent)
   fireEvent.press(screen.getByRole('button', { name: 'New Sale' }))
   act(() => jest.advanceTimersByTime(300))
   expect(screen.getByTestId('second-tap-shield')).toBeVisible()

@@ -6,6 +6,7 @@ import { useStore } from 'zustand'
 
 import { LoyaltyQualificationScreen } from '@/components/customers/LoyaltyQualificationScreen'
 import { useSecondTapShield } from '@/components/ui/layers'
+import { refuseScan, takeScan, useScans } from '@/components/ui/scans'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { useLoyaltyQualification } from '@/hooks/queries/useLoyalty'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -95,7 +96,13 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
     else handleNewSale()
   }
   const handleSkipLoyaltyQualification = () => setLoyaltySkipped(true)
-  useBackAction(showsLoyalty ? handleSkipLoyaltyQualification : goOn, useIsInFront())
+  const isInFront = useIsInFront()
+  useScans((code) => {
+    if (!mayGoOn || step === 'part paid') return refuseScan('Not added: the last sale is not finished.')
+    takeScan(code)
+    goOn()
+  }, isInFront)
+  useBackAction(showsLoyalty ? handleSkipLoyaltyQualification : goOn, isInFront)
 
   if (showsLoyalty) {
     return (

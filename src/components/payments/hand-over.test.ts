@@ -8,7 +8,7 @@ import { navigateToCashPaymentSuccess, navigateToManualPaymentSuccess } from './
 import { readPaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 
 const lines = [{ id: 'line', name: 'Tea', quantity: 2, totalPrice: 100 }] as CartLine[]
-const router = { replace: jest.fn() }
+const router = { replace: jest.fn(), push: jest.fn(), canDismiss: () => true }
 const address = () => router.replace.mock.lastCall?.[0]
 const handedOver = () => findHandOver(address().params.id)!
 

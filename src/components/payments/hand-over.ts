@@ -3,12 +3,13 @@ import type { ImperativeRouter } from 'expo-router'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
 import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
+import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
 import { paymentTrace } from './payment-flow'
 
-type Router = Pick<ImperativeRouter, 'replace'>
+type Router = Pick<ImperativeRouter, 'canDismiss' | 'push' | 'replace'>
 
 /** The fields of a hand-over as its producer has them. */
 export type HandOver = {
@@ -28,8 +29,12 @@ const paramsOf = ({ cartItems = [], ...fields }: HandOver): PaymentSuccessParams
 export function openPaymentSuccess(router: Router, handOver: HandOver): void {
   const id = keepHandOver(paramsOf(handOver))
   ignoreSecondTap()
-  // Replaced, not pushed: nobody goes back from a paid sale to its payment sheets.
-  router.replace({ pathname: '/(auth)/(modals)/payment-success', params: { id } })
+  const route = { pathname: '/(auth)/(modals)/payment-success', params: { id } } as const
+  // Nobody goes back from a paid sale to its payment sheets. But the tabs stay: the sale screen would be built anew for
+  // every sale.
+  if (router.canDismiss()) router.replace(route)
+  else router.push(route)
+  appEvents.emit('PAYMENT_HANDED_OVER')
 }
 
 interface CashHandOver {

@@ -1,19 +1,17 @@
 import { randomUUID } from 'node:crypto'
 
-import { QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
-import { renderRouter } from 'expo-router/testing-library'
-import type { ReactNode } from 'react'
-import { Alert, Dimensions } from 'react-native'
 
-import { HasOverlays } from '@/components/ui/layers'
-import { POSCartContext } from '@/hooks/usePOSCart'
-import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
-import { createCart } from '@/services/domain/cart/cart-store'
+import { aCategory, anItem, aVariation } from '@test/catalog'
+import { aGroup, anOption } from '@test/modifiers'
+import { alerts, answerAlert, toasts } from '@test/notices'
+import { renderScreen, resize } from '@test/render-screen'
+
 import { cacheRows } from '@/services/domain/shared/copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { playedSounds } from '@/services/platform/device/sound.node'
 import { appEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -21,14 +19,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import type { Location } from '@/types/location'
 
-import { aCategory, anItem, aVariation } from '../../../test/catalog'
-import { inStore } from '../../../test/in-store'
-
 import { POSScreen } from './SaleScreen'
-
-const alert = jest.spyOn(Alert, 'alert').mockImplementation()
-const markPosReady = jest.fn()
-const InStore = inStore.wrapper
 
 const [user_id, location_id] = [randomUUID(), randomUUID()]
 const breads = aCategory({ name: 'Breads', user_id, location_id })
@@ -39,38 +30,31 @@ const sold = { user_id, location_id, category_id: breads.id }
 const chapati = anItem({
   ...sold,
   name: 'Chapati',
+  barcode: 'CHAPATI',
   variations: [aVariation({ price: 10, stock_quantity: 3 })],
 })
-const maandazi = anItem({ ...sold, name: 'Maandazi', variations: [aVariation({ stock_quantity: 0 })] })
+const maandazi = anItem({
+  ...sold,
+  name: 'Maandazi',
+  barcode: 'MAANDAZI',
+  variations: [aVariation({ stock_quantity: 0 })],
+})
 const burger = anItem({ ...sold, name: 'Burger', barcode: 'BURGER' })
 const cola = anItem({
   ...sold,
   name: 'Cola',
   category_id: sodas.id,
   barcode: 'COLA',
-  variations: [aVariation({ name: 'Can', barcode: '20000001' }), aVariation({ name: 'Bottle' })],
+  variations: [
+    aVariation({ name: 'Can', barcode: '20000001' }),
+    aVariation({ name: 'Bottle', barcode: '20000002' }),
+  ],
 })
 const retired = anItem({ ...sold, name: 'Retired', barcode: 'RETIRED', variations: [] })
 
-const resize = (width: number) =>
-  act(() => Dimensions.set({ window: { width, height: 800, scale: 1, fontScale: 1 } }))
-
 async function openRegister(width: number) {
-  resize(width)
-  const cart = createCart()
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <InStore>
-      <QueryClientProvider client={queryClient}>
-        <StartupTransitionContext value={{ markPosReady } as unknown as StartupTransition}>
-          <POSCartContext value={cart}>
-            <HasOverlays value>{children}</HasOverlays>
-          </POSCartContext>
-        </StartupTransitionContext>
-      </QueryClientProvider>
-    </InStore>
-  )
-  renderRouter({ '(auth)/(tabs)/index': POSScreen }, { initialUrl: '/', wrapper })
-  await waitFor(() => expect(markPosReady).toHaveBeenCalledTimes(1))
+  const { cart } = await renderScreen(<POSScreen />, { size: { width, height: 800 } })
+  await screen.findByPlaceholderText('Search items...')
   return () => cart.getState().items.map(({ name, quantity }) => `${quantity} ${name}`)
 }
 const TABLET = 1180
@@ -84,6 +68,9 @@ function enter(text: string) {
   fireEvent(searchField(), 'submitEditing', { nativeEvent: { text } })
 }
 
+let typed = ''
+const fields = new Set<unknown>()
+
 beforeAll(() => {
   reportNetworkState({ isConnected: false, isInternetReachable: false })
   updateCurrentUserId(user_id)
@@ -92,8 +79,6 @@ beforeAll(() => {
 })
 beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
-  alert.mockClear()
-  markPosReady.mockClear()
   const list = { includeInactive: false, locationId: location_id }
   const tree = [breads, { ...drinks, subcategories: [sodas] }]
   queryClient.setQueryData(queryKeys.categories.list(list), tree)
@@ -101,7 +86,17 @@ beforeEach(() => {
   queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), [burger.id])
   queryClient.setQueryData(queryKeys.modifiers.forItem(burger.id), [])
 })
+beforeEach(() => void (playedSounds.length = 0))
 afterEach(() => queryClient.clear())
+
+test('a shop without categories shows its items, and says when it has none', async () => {
+  const list = { includeInactive: false, locationId: location_id }
+  queryClient.setQueryData(queryKeys.categories.list(list), [])
+  await openRegister(TABLET)
+  expect(await screen.findByText('Chapati')).toBeVisible()
+  act(() => void queryClient.setQueryData(queryKeys.items.list(list), []))
+  expect(await screen.findByText('There are no items to sell yet.')).toBeVisible()
+})
 
 test('taps build the sale', async () => {
   const sale = await openRegister(TABLET)
@@ -110,7 +105,7 @@ test('taps build the sale', async () => {
   expect(sale()).toEqual(['2 Chapati'])
 
   press('Maandazi, sold out')
-  expect(alert).toHaveBeenCalledWith('Out of stock', 'Maandazi is out of stock.', undefined)
+  expect(await answerAlert()).toEqual({ title: 'Out of stock', message: 'Maandazi is out of stock.' })
 
   press(/^Burger, /)
   expect(screen.getByText('QUANTITY')).toBeVisible()
@@ -149,7 +144,7 @@ test('a category that is gone gives way to the first, for good', async () => {
 
 test.each([
   { code: '20000001', says: 'Cola added to cart', sale: ['1 Cola'] },
-  { code: ' BURGER ', says: 'Burger added to cart', sale: ['1 Burger'] },
+  { code: ' CHAPATI ', says: 'Chapati added to cart', sale: ['1 Chapati'] },
   { code: 'chap20000001', says: 'Cola added to cart', sale: ['1 Cola'] },
   { code: 'RETIRED', says: 'Item has no available variations', sale: [] },
   { code: '99999999', says: 'No item found matching this barcode', sale: [] },
@@ -170,13 +165,59 @@ test('a code of an item with several variations asks which one', async () => {
   expect(lines()).toEqual(['1 Cola'])
 })
 
-test('a scan needs no focus in the search field, but a sheet takes the keys for itself', async () => {
+/** As Android's unseen field tells it, wherever it is drawn now. */
+function scan(code: string) {
+  const field = screen.getByTestId('hardware-scans')
+  typed = `${fields.has(field) ? typed : ''}${code}`
+  fields.add(field)
+  fireEvent(field, 'submitEditing', { nativeEvent: { text: typed } })
+}
+
+test('three scans without a pause are three lines, also when one of them is refused', async () => {
   const lines = await openRegister(TABLET)
-  fireEvent(screen.getByTestId('hardware-scans'), 'submitEditing', { nativeEvent: { text: '20000001' } })
-  expect(await screen.findByText('Cola added to cart')).toBeVisible()
-  expect(lines()).toEqual(['1 Cola'])
+  for (const code of ['20000001', 'MAANDAZI', 'SODA-LESS', '20000001']) scan(code)
+  await waitFor(() => expect(lines()).toEqual(['2 Cola']))
+  expect(alerts()).toEqual([])
+  expect(toasts()).toEqual(['Maandazi is out of stock.', 'No item found matching this barcode'])
+  expect(playedSounds).toEqual(['refusal', 'refusal'])
+})
+
+test('what is scanned behind an editor is in the cart when it closes', async () => {
+  const lines = await openRegister(TABLET)
+  press(/^Burger, /)
+  scan('20000001')
+  scan('20000001')
+  expect(lines()).toEqual([])
+  press('Add')
+  await waitFor(() => expect(lines()).toEqual(['1 Burger', '2 Cola']))
+})
+
+test('the sale that is being paid does not grow, and whoever scans hears it', async () => {
+  const lines = await openRegister(TABLET)
+  press(/^Chapati, /)
   press(/^Charge /)
-  expect(screen.queryAllByTestId('hardware-scans').length).toBe(0)
+  scan('20000001')
+  expect(playedSounds).toEqual(['refusal'])
+  press('Close')
+  scan('20000001')
+  await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
+})
+
+test('scanned goods with a required choice open the sheet of a tap, one after another', async () => {
+  const deposit = aGroup('Deposit', [anOption('Bottle', { price: 500 })], { is_required: true })
+  queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), [burger.id, cola.id])
+  queryClient.setQueryData(queryKeys.modifiers.forItem(cola.id), [deposit])
+  const lines = await openRegister(TABLET)
+  scan('20000002')
+  scan('BURGER')
+  expect(await screen.findByRole('button', { name: 'Add' })).toBeDisabled()
+  expect(screen.getByRole('radio', { name: /^Bottle \$/ })).toBeChecked()
+  expect(lines()).toEqual([])
+  fireEvent.press(screen.getByRole('checkbox', { name: /^Bottle/ }))
+  press('Add')
+  expect(await screen.findByRole('header', { name: 'Burger' })).toBeVisible()
+  press('Add')
+  expect(lines()).toEqual(['1 Cola', '1 Burger'])
 })
 
 test('what is no code stays and narrows the library', async () => {
@@ -202,7 +243,7 @@ test('a payment stays open when the window changes between a tablet and a phone'
   press(/^Chapati, /)
   press(/^Charge /)
   for (const width of [PHONE, TABLET]) {
-    resize(width)
+    resize({ width, height: 800 })
     expect(screen.getByText('Split amount')).toBeVisible()
   }
 })

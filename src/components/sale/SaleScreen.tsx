@@ -2,6 +2,8 @@ import { useEffect, useRef, useState, type ComponentRef } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
+import { useIsTopmost } from '@/components/ui/layers'
+import { useScanIntake } from '@/components/ui/scans'
 import { SuccessToast } from '@/components/ui/SuccessToast'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useIsInFront } from '@/hooks/useIsInFront'
@@ -11,12 +13,12 @@ import { isReachableState } from '@/services/platform/online'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 
 import { CartSidePanel } from './cart/CartSidePanel'
-import { HardwareScans } from './HardwareScans'
 import { CART_BUTTON_HEIGHT } from './library/CartButton'
 import { LibraryTab } from './library/LibraryTab'
 import { SearchField } from './SearchField'
 import { TopBar } from './TopBar'
 import { useBarcodeEntry } from './useBarcodeEntry'
+import { useNewSale } from './useNewSale'
 import { useReportOnce } from './useReportOnce'
 import { CART_WIDTH, useSaleLayout } from './useSaleLayout'
 import { useViewMode } from './useViewMode'
@@ -31,6 +33,7 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   const palette = usePalette()
   const { isTablet, isSearchInTopBar } = useSaleLayout()
   const isInFront = useIsInFront()
+  const isTopmost = useIsTopmost()
   const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
   const [searchText, setSearchText] = useState('')
   const [isLibraryReady, setLibraryReady] = useState(false)
@@ -40,12 +43,14 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   const cartPanel = useRef<ComponentRef<typeof CartSidePanel>>(null)
   useReportOnce(isLibraryReady && isViewModeLoaded, () => onReady?.())
   useOfflineLog()
+  useNewSale(() => setSearchText(''))
 
   const handleScan = (code: string) => {
     notifyPosActivity()
     setSearchText('')
     void handleBarcodeScanResult(code)
   }
+  useScanIntake(handleScan, isInFront && isTopmost)
   const searchField = <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleScan} />
   return (
     <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: palette.background }]}>
@@ -84,7 +89,6 @@ export function Pos({ onReady }: { onReady?: () => void }) {
         />
       </View>
       {picker}
-      {isInFront && <HardwareScans onScan={handleScan} />}
     </SafeAreaView>
   )
 }

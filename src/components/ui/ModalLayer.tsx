@@ -6,6 +6,7 @@ import { useBackAction } from '@/hooks/useBackAction'
 
 import { AboveKeyboard } from './AboveKeyboard'
 import { HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
+import { noteTap } from './SecondTapShield'
 
 interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
   /** What a screen reader calls the dialog. */
@@ -42,7 +43,7 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
       {...rest}
     >
       {/* Gestures do not reach a modal's window from the root of the app's. */}
-      <GestureHandlerRootView style={styles.fill}>
+      <GestureHandlerRootView style={styles.fill} onStartShouldSetResponderCapture={noteTap}>
         <AboveKeyboard>
           <OwnLayer value={layer}>{children}</OwnLayer>
         </AboveKeyboard>

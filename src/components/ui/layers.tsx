@@ -3,7 +3,9 @@ import { StyleSheet, View } from 'react-native'
 import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
 
-import { ignoreSecondTap, SecondTapShield } from './SecondTapShield'
+import { HardwareScans } from './HardwareScans'
+import { hearScan, useIsScannerHeard } from './scans'
+import { ignoreSecondTap, noteTap, SecondTapShield } from './SecondTapShield'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
@@ -46,13 +48,15 @@ export function useIsTopmost(): boolean {
 const Untouchable = ({ children }: { children: ReactNode }) => <View style={styles.toast}>{children}</View>
 
 /**
- * What lies above everything: toasts, and the shield. A modal is a window of its own that would cover them, so the
- * root layout and every modal have a place for them, and the topmost is used.
+ * What lies above everything: toasts, the shield, and the ear for a scanner. A modal is a window of its own that would
+ * cover them and take the keys, so the root layout and every modal have a place for them, and the topmost is used.
  */
 export function Overlays({ layer }: { layer?: string }) {
   const isTopmost = useStore(layers, ({ open }) => open.at(-1) === layer)
+  const isScannerHeard = useIsScannerHeard()
   return (
     <>
+      {isTopmost && isScannerHeard && <HardwareScans onScan={hearScan} />}
       <SecondTapShield />
       {isTopmost && <Toaster ToastWrapper={Untouchable} />}
     </>
@@ -65,10 +69,12 @@ export const HasOverlays = createContext(false)
 export function OverlayProvider({ children }: { children: ReactNode }) {
   return (
     <HasOverlays value>
-      {children}
-      <Overlays />
+      <View style={styles.fill} onStartShouldSetResponderCapture={noteTap}>
+        {children}
+        <Overlays />
+      </View>
     </HasOverlays>
   )
 }
 
-const styles = StyleSheet.create({ toast: { width: '100%', pointerEvents: 'none' } })
+const styles = StyleSheet.create({ fill: { flex: 1 }, toast: { width: '100%', pointerEvents: 'none' } })

@@ -5,7 +5,7 @@ import {
   getModifierGroups,
   getModifierGroupsForItem,
 } from '@/services/domain/modifier-service'
-import { queryConfigs } from '@/services/platform/query-client'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
 import { useCatalogScope } from './catalog-list'
@@ -33,13 +33,17 @@ export function useModifierGroups({
   })
 }
 
-export const useModifierGroupsForItem = (itemId?: string | null, enabled = true) =>
-  useQuery({
+export function useModifierGroupsForItem(itemId?: string | null, enabled = true) {
+  const queryKey = queryKeys.modifiers.forItem(itemId || 'none')
+  // What has changed is there at the next opening: in an open sheet it would clear what the cashier has chosen.
+  const readAgainLater = () => void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+  return useQuery({
     ...freshness,
-    queryKey: queryKeys.modifiers.forItem(itemId || 'none'),
-    queryFn: () => getModifierGroupsForItem(itemId!),
+    queryKey,
+    queryFn: () => getModifierGroupsForItem(itemId!, readAgainLater),
     enabled: enabled && Boolean(itemId),
   })
+}
 
 const toSet = (ids: string[]) => new Set(ids)
 

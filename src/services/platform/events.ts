@@ -96,6 +96,8 @@ export interface AppEvents extends RecoveryEvents {
   TEAM_MEMBER_CHANGED: undefined
   /** A push that nobody waited for has paid what is in the cart, or the part that was due. */
   PAID_IN_BACKGROUND: undefined
+  /** A payment is on its way to the screen that records it. What is charged next is another sale, or its next part. */
+  PAYMENT_HANDED_OVER: undefined
   /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */
   CART_CLEARED: undefined
   CUSTOMER_CREATED: CartCustomer

@@ -39,7 +39,7 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
     )
 
   return (
-    <ScrollView>
+    <ScrollView keyboardShouldPersistTaps="handled">
       <Column gap="xs" padding="lg">
         <AmountDue amount={amount} size="amountFontSizeLarge" />
         {isSplit && (

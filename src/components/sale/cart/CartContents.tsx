@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import type { PaymentContext } from '@/types/cart'
 
+import { AttachedCustomer } from './AttachedCustomer'
 import { CartHeader } from './CartHeader'
 import { CartLines } from './CartLines'
 import { CartSummary } from './CartSummary'
@@ -33,6 +34,7 @@ export function CartContents({
       <CartHeader onClose={onClose} onActions={onActions} />
       {hasLines && (
         <>
+          <AttachedCustomer />
           <View style={styles.lines}>
             <CartLines onEdit={onEdit} />
           </View>

@@ -194,6 +194,10 @@ test('a customer is found among those last seen, and goes with the sale', () => 
   type('Search customers', '4 21')
   press(/Asha Juma/)
   expect(sale().selectedCustomer).toBe(asha)
+  expect(screen.getByText('Asha Juma')).toBeVisible()
+  press('Remove Asha Juma')
+  expect(sale().selectedCustomer).toBeNull()
+  expect(screen.queryAllByText('Asha Juma').length).toBe(0)
 
   press('Actions')
   press('Add customer')

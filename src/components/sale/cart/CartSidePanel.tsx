@@ -4,8 +4,11 @@ import { StyleSheet, View } from 'react-native'
 import { NewCustomerModal } from '@/components/customers/NewCustomerModal'
 import { PaymentMethodsModal } from '@/components/payments/PaymentMethodsModal'
 import { type Action, ActionModal } from '@/components/ui/ActionModal'
+import { useIsTopmost } from '@/components/ui/layers'
+import { refuseScan, takeScanLater, useScanIntake, useScans } from '@/components/ui/scans'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useIsInFront } from '@/hooks/useIsInFront'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { listCustomer } from '@/hooks/queries/useCustomers'
 import { normalizePaymentContext } from '@/services/domain/cart/payment-context'
@@ -15,9 +18,10 @@ import { appEvents } from '@/services/platform/events'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
 import { useUserProfile } from '@/store/useAppStore'
+import { useTerminalLocked } from '@/store/usePosRuntimePolicyStore'
+import { useIsClockGateLocked } from '@/store/useTeamStore'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
 
-import { HardwareScans } from '../HardwareScans'
 import { CartContents } from './CartContents'
 import { CartDiscountSheet } from './CartDiscountSheet'
 import { CartItemModal } from './CartItemModal'
@@ -79,6 +83,19 @@ export function CartSidePanel({
   }
   useSplitContinuation(collect)
 
+  const isInFront = useIsInFront()
+  // The PIN pad takes all keys.
+  const isGateLocked = useIsClockGateLocked()
+  const isTerminalLocked = useTerminalLocked()
+  useScans(
+    (code) => {
+      if (payment) refuseScan('Not added: the sale is being paid.')
+      else if (isSavingTicket) refuseScan('Not added: the order is being saved.')
+      else takeScanLater(code)
+    },
+    isInFront && !isGateLocked && !isTerminalLocked,
+  )
+
   useEffect(() => appEvents.on('CUSTOMER_CREATED', listCustomer), [])
 
   const attach = (customer: CartCustomer) => {
@@ -129,7 +146,7 @@ export function CartSidePanel({
       {displayMode === 'modal' ? (
         <CartModal visible={isCartShown} onClose={handleCloseModal}>
           {contents}
-          {onScan && <HardwareScans onScan={onScan} />}
+          {onScan && <ScanIntake onScan={onScan} />}
         </CartModal>
       ) : (
         <View style={[styles.panel, { width, backgroundColor: background }]}>{contents}</View>
@@ -175,6 +192,12 @@ export function CartSidePanel({
       )}
     </>
   )
+}
+
+/** The modal covers the sale screen, but not the sale. */
+function ScanIntake({ onScan }: { onScan: (code: string) => void }) {
+  useScanIntake(onScan, useIsTopmost())
+  return null
 }
 
 const styles = StyleSheet.create({ panel: { flex: 1 } })

@@ -1,15 +1,20 @@
 import type { FlashListRef } from '@shopify/flash-list'
-import { memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
+import { useFreshState } from '@/hooks/useFreshState'
 import type { CatalogItem } from '@/types/catalog'
 
+import { useNewSale } from '../useNewSale'
 import type { ViewMode } from './CatalogItemRow'
 import type { DepartmentOfCategory } from './category-filters'
 import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
 import { ItemList } from './ItemList'
 import { useItemTap } from './useItemTap'
+
+/** The list finds a place for every item that it is given: for a whole catalog, that would hold up a keystroke. */
+const ROOM_AT_ONCE = 200
 
 interface CategoryTabContentProps {
   filter: ItemFilter
@@ -34,12 +39,15 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   )
   usePreparedSearch(index)
   const items = useMemo(() => listItems(index, filter), [index, filter])
+  const [count, setCount] = useFreshState(filter, ROOM_AT_ONCE)
+  const shownItems = useMemo(() => items.slice(0, count), [items, count])
+  const showMore = useCallback(() => setCount((held) => held + ROOM_AT_ONCE), [setCount])
 
   const list = useRef<FlashListRef<CatalogItem>>(null)
+  const showTop = () => list.current?.scrollToOffset({ offset: 0, animated: false })
   const { searchQuery, categoryId, subcategoryId } = filter
-  useLayoutEffect(() => {
-    list.current?.scrollToOffset({ offset: 0, animated: false })
-  }, [searchQuery, categoryId, subcategoryId])
+  useLayoutEffect(showTop, [searchQuery, categoryId, subcategoryId])
+  useNewSale(showTop)
 
   const isEmpty = !isLoading && items.length === 0
   return (
@@ -47,7 +55,13 @@ export const CategoryTabContent = memo(function CategoryTabContent({
       {isEmpty ? (
         <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
       ) : (
-        <ItemList listRef={list} items={items} viewMode={viewMode} onPress={tapItem} />
+        <ItemList
+          listRef={list}
+          items={shownItems}
+          viewMode={viewMode}
+          onPress={tapItem}
+          onEndReached={showMore}
+        />
       )}
       {picker}
     </>
@@ -72,5 +86,5 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
   if (searchQuery) return { title: 'No Items Found', subtitle: `No items matched "${searchQuery}".` }
   return categoryId
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
-    : { title: 'Select Category', subtitle: 'Choose a category above to view items.' }
+    : { title: 'No Items', subtitle: 'There are no items to sell yet.' }
 }

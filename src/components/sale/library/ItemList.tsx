@@ -18,6 +18,7 @@ interface ItemListProps {
   items: CatalogItem[]
   viewMode: ViewMode
   onPress: (item: CatalogItem) => void
+  onEndReached: () => void
   listRef: Ref<FlashListRef<CatalogItem>>
 }
 
@@ -27,10 +28,17 @@ const idOf = ({ id }: CatalogItem) => id
 const showsTheSame = (before: ItemListProps, now: ItemListProps) =>
   before.viewMode === now.viewMode &&
   before.onPress === now.onPress &&
+  before.onEndReached === now.onEndReached &&
   before.items.length === now.items.length &&
   before.items.every((item, index) => item === now.items[index])
 
-export const ItemList = memo(function ItemList({ items, viewMode, onPress, listRef }: ItemListProps) {
+export const ItemList = memo(function ItemList({
+  items,
+  viewMode,
+  onPress,
+  onEndReached,
+  listRef,
+}: ItemListProps) {
   const { isTablet, gridColumns } = useSaleLayout()
   const formatPrice = useCurrencyFormatter()
   const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
@@ -46,6 +54,8 @@ export const ItemList = memo(function ItemList({ items, viewMode, onPress, listR
       // One row of cards beyond the edge: a keystroke draws all of them anew.
       drawDistance={160}
       numColumns={columns}
+      onEndReached={onEndReached}
+      onEndReachedThreshold={2}
       renderItem={({ item }) => (
         <CatalogItemRow
           item={item}

@@ -9,6 +9,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import type { Category } from '@/types/catalog'
 
+import { useNewSale } from '../useNewSale'
 import { sideRoom } from './side-room'
 import { fadesOf, offsetToShow, type PillRow } from './pill-scroll'
 
@@ -38,6 +39,7 @@ export function LibraryFilterTabs({ categories, activeCategory, onCategoryPress 
     const x = offsetToShow(pills.current.get(id), row.current)
     if (x !== null) scroller.current?.scrollTo({ x, animated: true })
   }
+  useNewSale(() => scroller.current?.scrollTo({ x: 0, animated: false }))
   const place = (id: string, layout: LayoutRectangle) => void pills.current.set(id, layout)
 
   const { background, borderColor } = palette

@@ -15,7 +15,7 @@ import { findPlainLine, outcomeOfTap } from './item-offer'
 const PATIENCE_MS = 3000
 
 /** Whether an item has options. A register that has just been opened may still be finding out. */
-function useHasModifiers() {
+export function useHasModifiers() {
   const { data: known, refetch } = useItemIdsWithModifiers()
   const late = useRef<Promise<Set<string> | undefined>>(null)
   const askOnce = useCallback(
@@ -30,14 +30,14 @@ function useHasModifiers() {
   return { known, askOnce }
 }
 
-const pickers = { customize: ItemCustomizationModal, 'choose-variation': VariationSelectionModal }
+export const itemPickers = { customize: ItemCustomizationModal, 'choose-variation': VariationSelectionModal }
 
 /** What a tap on an item does, and the picker that it may open. A change of the cart makes no new `tapItem`. */
 export function useItemTap() {
   const cart = use(POSCartContext)
   const addItem = usePOSCart((sale) => sale.addItem)
   const { known, askOnce } = useHasModifiers()
-  const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof pickers } | null>(null)
+  const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof itemPickers } | null>(null)
 
   const tapItem = useCallback(
     async (item: CatalogItem) => {
@@ -57,7 +57,7 @@ export function useItemTap() {
     [cart, addItem, known, askOnce],
   )
 
-  const Picker = picked && pickers[picked.from]
+  const Picker = picked && itemPickers[picked.from]
   const picker = Picker && (
     <Picker visible item={picked.item} onAddToCart={addItem} onClose={() => setPicked(null)} />
   )

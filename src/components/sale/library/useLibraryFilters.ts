@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 
 import type { Category } from '@/types/catalog'
 
+import { useNewSale } from '../useNewSale'
 import { levelsOf, ofDepartment } from './category-filters'
 
 const hasId = (categories: Category[], id: string | null) => categories.some((category) => category.id === id)
@@ -15,6 +16,7 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
     category: null,
     subcategory: null,
   })
+  useNewSale(() => setSelected({ category: null, subcategory: null }))
   const { topLevel, childrenOf, categoryIdToDept } = useMemo(() => levelsOf(categories), [categories])
 
   const safeCategories = useMemo(

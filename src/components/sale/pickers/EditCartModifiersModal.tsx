@@ -64,7 +64,10 @@ function ModifierEditor({ itemId, itemName, initialModifiers, onSave, onClose }:
         />
       }
     >
-      <ScrollView contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}
+      >
         {isLoading && <RotatingLoader size={24} style={styles.loader} />}
         {!isLoading && groups.length === 0 && (
           <EmptyState title="No modifiers" subtitle="This item has no modifier groups attached." />

@@ -22,6 +22,8 @@ import { useVariationChoice } from './useVariationChoice'
 
 interface CustomizationProps {
   item: CatalogItem
+  /** The variation that the cashier holds in the hand. */
+  scanned?: ItemVariation
   onClose: () => void
   /** Answers whether the cart took the line; otherwise the sheet stays as it is. */
   onAddToCart: (
@@ -39,11 +41,11 @@ export function ItemCustomizationModal({ visible, ...sheet }: CustomizationProps
   return visible ? <Customization {...sheet} /> : null
 }
 
-function Customization({ item, onClose, onAddToCart }: CustomizationProps) {
+function Customization({ item, scanned, onClose, onAddToCart }: CustomizationProps) {
   const formatMoney = useCurrencyFormatter()
   const { data: groups = NO_GROUPS, isLoading } = useModifierGroupsForItem(item.id)
   const options = useModifierChoice(groups, groups, defaultSelection(groups))
-  const choice = useVariationChoice(item)
+  const choice = useVariationChoice(item, undefined, scanned)
   const { variation, quantity } = choice
   const variations = activeVariationsOf(item)
 

@@ -11,11 +11,11 @@ interface VariationChoice {
   quantity: number
 }
 
-/** Which variation of an item, and how many. `fallback` stands in where no variation is active. */
-export function useVariationChoice(item: CatalogItem, fallback?: ItemVariation) {
+/** Which variation of an item, and how many, beginning with `first`. `fallback` stands in where none is active. */
+export function useVariationChoice(item: CatalogItem, fallback?: ItemVariation, first?: ItemVariation) {
   const allowOutOfStockSales = useCheckoutSettingsStore((settings) => settings.allowOutOfStockSales)
   const start: VariationChoice = {
-    variation: firstOffered(item, allowOutOfStockSales) ?? fallback,
+    variation: first ?? firstOffered(item, allowOutOfStockSales) ?? fallback,
     quantity: 1,
   }
   const [{ variation, quantity }, change] = useFreshState(`${item.id} ${allowOutOfStockSales}`, start)

@@ -6,7 +6,7 @@ import { withoutNoise } from '@/utils/numbers'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 /** The options of a stored ticket may lack a price or a quantity. */
-export const modifiersTotalOf = (modifiers: CartLineModifier[] = []): number =>
+export const modifiersTotalOf = (modifiers: readonly Partial<CartLineModifier>[] = []): number =>
   modifiers.reduce((sum, { price, quantity }) => sum + (price ?? 0) * (quantity ?? 1), 0)
 
 /** With the options, before any discount. */

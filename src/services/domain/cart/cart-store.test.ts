@@ -6,7 +6,7 @@ import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CartLineModifier } from '@/types/cart'
+import type { CartCustomer, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Tax } from '@/types/tax'
 
@@ -64,6 +64,17 @@ test('an add joins the line of the same variation and options, in any order', ()
     ['V::a,b', 2, 28],
     ['V', 3, 30],
   ])
+})
+
+test('what follows an emptied cart is another sale: without the customer and the discount of the last', () => {
+  const cart = createCart()
+  const { addItem, applyPresetDiscount, setSelectedCustomer, updateItemQuantity } = cart.getState()
+  addItem(chapati())
+  setSelectedCustomer({ id: 'asha', first_name: 'Asha' } as CartCustomer)
+  applyPresetDiscount({ id: 'staff', name: 'Staff', type: 'percentage', amount: 50 })
+  updateItemQuantity('V', 0)
+  addItem(chapati())
+  expect(cart.getState()).toMatchObject({ selectedCustomer: null, discount: null, total: 10 })
 })
 
 test('after its options have changed, a line takes only what it now holds', () => {

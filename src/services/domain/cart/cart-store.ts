@@ -51,12 +51,13 @@ interface CartTotals {
 }
 
 interface CartActions {
-  /** Without a variation the item's default one. False when refused; the cashier knows why by then. */
+  /** Without a variation the item's default one. False when refused; by then `tell` has said why, an alert unless told otherwise. */
   addItem: (
     item: CatalogItem,
     variation?: ItemVariation | null,
     quantity?: number,
     modifiers?: CartLineModifier[],
+    tell?: (title: string, message: string) => void,
   ) => boolean
   /** 0 removes the line. False when refused or when there is no such line. */
   updateItemQuantity: (lineId: string, quantity: number) => boolean
@@ -94,12 +95,9 @@ const moneyOff = (amount: number): CartDiscount | null => (amount > 0 ? { type: 
 
 const mayExceedStock = () => useCheckoutSettingsStore.getState().allowOutOfStockSales
 
-function tellStock(name: string, available: number): void {
+function stockTextOf(name: string, available: number): string {
   const units = available === 1 ? 'unit is' : 'units are'
-  showAlert(
-    'Insufficient stock',
-    available > 0 ? `Only ${available} ${units} available for ${name}.` : `${name} is out of stock.`,
-  )
+  return available > 0 ? `Only ${available} ${units} available for ${name}.` : `${name} is out of stock.`
 }
 
 const defaultVariationOf = ({ variations = [] }: CatalogItem) =>
@@ -138,8 +136,11 @@ export function createCart() {
         showAlert('Permission required', message)
         return false
       }
-      // What follows an emptied cart is another customer's order.
-      if (items.length === 1) newTicketId = null
+      // What follows an emptied cart is another customer's order, with neither the name nor the discount of this one.
+      if (items.length === 1 && !currentTicketId) {
+        replace(emptySale)
+        return true
+      }
       const removed = items.find(({ id }) => id === lineId)
       const [first, ...others] = items.filter(({ id }) => id !== lineId)
       // Kept with what is left: whichever way that is paid, the ticket then closes without the removed line.
@@ -157,11 +158,11 @@ export function createCart() {
       ...createTicketActions({ get, replace }),
       getNewTicketId: () => (newTicketId ??= randomUUID()),
 
-      addItem(item, chosenVariation, wantedQuantity = 1, modifiers = []) {
+      addItem(item, chosenVariation, wantedQuantity = 1, modifiers = [], tell = showAlert) {
         const variation = chosenVariation ?? defaultVariationOf(item)
         if (!variation) {
           console.error(`Cannot add item ${item.id} - No variation provided and no default variation found.`)
-          showAlert('Error', `Could not add ${item.name}. Variation details missing.`)
+          tell('Error', `Could not add ${item.name}. Variation details missing.`)
           return false
         }
         const quantity = normalizeStockQuantity(wantedQuantity)
@@ -172,7 +173,7 @@ export function createCart() {
         const available = getAvailableStock(item, variation)
         const wanted = normalizeStockQuantity(held?.quantity) + quantity
         if (wanted > available && isTrackedVariation(item, variation) && !mayExceedStock()) {
-          tellStock(item.name, available)
+          tell('Insufficient stock', stockTextOf(item.name, available))
           return false
         }
 
@@ -194,7 +195,7 @@ export function createCart() {
         // A ticket may hold more than is left by now: less is always allowed.
         const isTooMuch = quantity > line.quantity && normalizeStockQuantity(quantity) > available
         if (line.track_stock && isTooMuch && !mayExceedStock()) {
-          tellStock(line.name, available)
+          showAlert('Insufficient stock', stockTextOf(line.name, available))
           return false
         }
         changeLine(lineId, (held) => rules.repriced({ ...held, quantity }))

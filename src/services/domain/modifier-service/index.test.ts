@@ -114,15 +114,25 @@ test('what was changed elsewhere is not offered any more offline', async () => {
   expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat']])
 })
 
-test('offline, an item has the very options that it was last sold with', async () => {
+test('on a line that does not answer, options that are on the device are there at once', async () => {
   const { id } = await createModifierGroup(milk)
   await setItemModifierGroups(chai, [id])
+  await getItemIdsWithModifiers()
+  const line = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
+  const start = performance.now()
+  expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat', 'Soy']])
+  expect(performance.now() - start).toBeLessThan(1500)
+  line.mockRestore()
+})
+
+test('options that were changed elsewhere are there at the next opening, offline too', async () => {
+  const { id } = await createModifierGroup(milk)
+  await setItemModifierGroups(chai, [id])
+  await getItemIdsWithModifiers()
   await supabase.from('pos_modifier_options').update({ price: 80 }).eq('name', 'Oat')
-  const isRepriced = ([group]: ModifierGroup[]) => group?.options[0]?.price === 80
-  // An answer that is slow gives way to the copy.
-  let seen: ModifierGroup[]
-  do seen = await getModifierGroupsForItem(chai)
-  while (!isRepriced(seen))
+  await new Promise<void>((resolve) => void getModifierGroupsForItem(chai, resolve))
+  const seen = await getModifierGroupsForItem(chai)
+  expect(seen[0]!.options[0]!.price).toBe(80)
   goOffline()
   expect(await getModifierGroupsForItem(chai)).toEqual(seen)
 })

@@ -9,6 +9,7 @@ import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
 import { forIdsInTurn, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { logFailure } from '@/utils/errors'
+import { isEqualJson } from '@/utils/is-equal-json'
 
 // Groups
 
@@ -94,32 +95,62 @@ async function readLocalGroupsOfItems(itemIds: readonly string[]): Promise<ItemG
   return links.map(({ item_id, group_id }) => ({ item_id, group: groups.find(({ id }) => id === group_id) }))
 }
 
-/** By item; one without active groups has no entry. Never throws. */
-export async function getModifierGroupsForItems(
-  itemIds: readonly string[],
-): Promise<Map<string, ModifierGroup[]>> {
+function groupsByItem(found: readonly ItemGroup[]): Map<string, ModifierGroup[]> {
   const groupsOf = new Map<string, ModifierGroup[]>()
-  try {
-    const userId = itemIds.length > 0 ? await getCurrentUserId() : null
-    if (!userId) return groupsOf
-    const readCopies = () => readLocalGroupsOfItems(itemIds)
-    const found = (await mayDeviceBeOnline())
-      ? await preferFetched(fetchGroupsOfItems(itemIds, userId), readCopies)
-      : await readCopies()
-    for (const { item_id, group } of found) {
-      const groups = groupsOf.get(item_id) ?? []
-      // A change that failed half-way leaves a group linked twice: its options would be charged twice.
-      if (group?.is_active && !groups.some(({ id }) => id === group.id))
-        groupsOf.set(item_id, [...groups, group])
-    }
-  } catch (error) {
-    console.error('Error fetching modifier groups for items:', error)
+  for (const { item_id, group } of found) {
+    const groups = groupsOf.get(item_id) ?? []
+    // A change that failed half-way leaves a group linked twice: its options would be charged twice.
+    if (group?.is_active && !groups.some(({ id }) => id === group.id))
+      groupsOf.set(item_id, [...groups, group])
   }
   return groupsOf
 }
 
-export const getModifierGroupsForItem = async (itemId: string): Promise<ModifierGroup[]> =>
-  (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
+/** By item; one without active groups has no entry. Never throws. */
+export async function getModifierGroupsForItems(
+  itemIds: readonly string[],
+): Promise<Map<string, ModifierGroup[]>> {
+  try {
+    const userId = itemIds.length > 0 ? await getCurrentUserId() : null
+    if (!userId) return new Map()
+    const readCopies = () => readLocalGroupsOfItems(itemIds)
+    return groupsByItem(
+      (await mayDeviceBeOnline())
+        ? await preferFetched(fetchGroupsOfItems(itemIds, userId), readCopies)
+        : await readCopies(),
+    )
+  } catch (error) {
+    console.error('Error fetching modifier groups for items:', error)
+    return new Map()
+  }
+}
+
+/** Brings the copies up to date, and tells when that has changed what `kept` was read from. */
+async function renewGroupsOfItem(itemId: string, kept: readonly ModifierGroup[], onChanged?: () => void) {
+  const userId = (await mayDeviceBeOnline()) ? await getCurrentUserId() : null
+  const fetched = userId && (await fetchGroupsOfItems([itemId], userId))
+  if (fetched && !isEqualJson(groupsByItem(fetched).get(itemId) ?? [], kept)) onChanged?.()
+}
+
+/**
+ * A cashier waits for them: this device's copies answer at once, and are renewed behind them. Only an item without
+ * any has to wait for the backend. Never throws.
+ */
+export async function getModifierGroupsForItem(
+  itemId: string,
+  onChanged?: () => void,
+): Promise<ModifierGroup[]> {
+  const copies = await readLocalGroupsOfItems([itemId]).catch((error) => {
+    console.error('Error reading the copies of modifier groups:', error)
+    return []
+  })
+  const kept = groupsByItem(copies).get(itemId)
+  if (!kept) return (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
+  void renewGroupsOfItem(itemId, kept, onChanged).catch((error) =>
+    console.warn('The modifier groups of an item could not be renewed:', error),
+  )
+  return kept
+}
 
 /**
  * The sale screen asks for the links first. So this is also where the device gets all that it needs to offer

@@ -35,6 +35,28 @@ test.each([
     sums: { subtotal: 1300, discount: 100, total: 1200 },
   },
   {
+    why: 'a tax on top of a discounted cart',
+    payment: {
+      ...{ amount: 1062, discount_amount: 100 },
+      items: [aLine({ tax_details: '[{"name":"VAT","method":"additive","amount":162}]' })],
+    },
+    sums: {
+      ...{ subtotal: 1000, discount: 100, total: 1062 },
+      taxes: [{ name: 'VAT', amount: 162, isAdded: true }],
+    },
+  },
+  {
+    why: 'a tax inside the prices',
+    payment: {
+      amount: 1000,
+      items: [aLine({ tax_details: [{ name: 'VAT', method: 'inclusive', amount: 152.5 }] })],
+    },
+    sums: {
+      ...{ subtotal: 1000, discount: 0, total: 1000 },
+      taxes: [{ name: 'VAT', amount: 152.5, isAdded: false }],
+    },
+  },
+  {
     why: 'no lines',
     payment: { amount: 900, discount_amount: 100, items: null },
     sums: { subtotal: 0, discount: 100, total: 900 },

@@ -1,6 +1,8 @@
 import type { BusinessProfile } from '@/types/profile'
 import { parseJsonList } from '@/utils/json'
 
+import { includedTaxesOf, receiptSumsOf } from './receipt-sums'
+
 /** Numbers may come as numeric text. */
 type Amount = number | string | null
 
@@ -33,6 +35,8 @@ export interface ReceiptLineInput {
   variationName?: string | null
   /** A list, or its JSON text. */
   modifiers?: unknown
+  /** A list, or its JSON text. */
+  tax_details?: unknown
 }
 
 /** Who took the payment. */
@@ -47,6 +51,13 @@ export interface ReceiptModifier {
   price: number
   /** "modifier" for an option; anything else is an add-on. */
   type: unknown
+}
+
+export interface ReceiptTax {
+  name: string
+  amount: number
+  /** On top of the prices, not inside them. */
+  isAdded: boolean
 }
 
 export interface HtmlReceiptItem {
@@ -82,6 +93,7 @@ export interface HtmlReceiptData {
   /** Before all discounts. */
   subtotal: number
   discount: number
+  taxes: ReceiptTax[]
   total: number
   /** Such as "UNPAID" or "FAILED", on the reprint of a sale that does not count as paid. */
   unpaidStatus?: string
@@ -121,12 +133,34 @@ const toReceiptItem = (line: ReceiptLineInput): HtmlReceiptItem => ({
   modifiers: parseReceiptModifiers(line.modifiers),
 })
 
+function toTaxedLine({ total_price, tax_details }: ReceiptLineInput) {
+  const stored = Array.isArray(tax_details) ? tax_details : parseJsonList(tax_details)
+  const taxDetails = stored.map((tax) => {
+    const { name, method, amount } = Object(tax) as Record<string, unknown>
+    return {
+      name: String(name || 'Tax'),
+      method: method === 'inclusive' ? ('inclusive' as const) : ('additive' as const),
+      amount: Number(amount) || 0,
+    }
+  })
+  return { totalPrice: toNumber(total_price), taxDetails }
+}
+
 /** A line and the whole cart can each have a discount: the customer sees both taken off. */
-function sumUp(items: HtmlReceiptItem[], amount: number, cartDiscount: number) {
-  const lineDiscounts = items.reduce((sum, item) => sum + item.discountAmount, 0)
-  const subtotal = items.reduce((sum, item) => sum + item.totalPrice, lineDiscounts)
-  const discount = lineDiscounts + cartDiscount
-  return { subtotal, discount: discount > 0 ? discount : Math.max(0, subtotal - amount), total: amount }
+function sumUp(lines: readonly ReceiptLineInput[], total: number, cartDiscount: number) {
+  if (lines.length === 0) return { subtotal: 0, discount: cartDiscount, taxes: [], total }
+  const taxed = lines.map(toTaxedLine)
+  const sums = receiptSumsOf(taxed, total, cartDiscount)
+  const lineDiscounts = lines.reduce((sum, line) => sum + toNumber(line.discount_amount), 0)
+  return {
+    subtotal: sums.subtotal + lineDiscounts,
+    discount: sums.discount + lineDiscounts,
+    taxes: [
+      ...includedTaxesOf(taxed).map((tax) => ({ ...tax, isAdded: false })),
+      ...sums.addedTaxes.map((tax) => ({ ...tax, isAdded: true })),
+    ],
+    total,
+  }
 }
 
 export async function createReceiptDataFromPayment(
@@ -136,7 +170,7 @@ export async function createReceiptDataFromPayment(
 ): Promise<HtmlReceiptData> {
   const { customer } = payment
   const amount = toNumber(payment.amount)
-  const items = (payment.items ?? []).map(toReceiptItem)
+  const lines = payment.items ?? []
   return {
     paymentId: payment.id,
     paymentReference: payment.reference ?? '',
@@ -159,8 +193,8 @@ export async function createReceiptDataFromPayment(
       cashierName: joinNames(cashier.preferred_name, cashier.last_name),
       cashierRole: cashier.job_role?.name || undefined,
     }),
-    items,
-    ...sumUp(items, amount, toNumber(payment.discount_amount)),
+    items: lines.map(toReceiptItem),
+    ...sumUp(lines, amount, toNumber(payment.discount_amount)),
     createdAt: payment.created_at ?? new Date().toISOString(),
   }
 }

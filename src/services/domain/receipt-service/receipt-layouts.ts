@@ -76,6 +76,11 @@ const changeRows = ({ total, changeAmount }: HtmlReceiptData, tendered: string):
     ? [row(tendered, money(total + changeAmount)), row('Change Given:', money(changeAmount), 'bold')]
     : []
 
+const taxRows = ({ taxes }: HtmlReceiptData, look: string): Piece[] =>
+  taxes.map(({ name, amount, isAdded }) =>
+    row(`${name}${isAdded ? '' : ' (Inclusive)'}:`, money(amount), look),
+  )
+
 const plainLine = (item: HtmlReceiptItem) =>
   block([
     plain(nameOf(item), 'bold'),
@@ -107,6 +112,7 @@ export function generateReceiptHTML(receipt: HtmlReceiptData): string {
       block([
         row('SUBTOTAL:', money(receipt.subtotal), 'bold'),
         discount > 0 && row('DISCOUNT:', deduction(discount), 'bold'),
+        ...taxRows(receipt, 'bold'),
       ]),
     rule('='),
     row('TOTAL:', money(receipt.total), 'bold large'),
@@ -187,6 +193,7 @@ export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
       block([
         row('Subtotal:', money(receipt.subtotal), 'bold'),
         discount > 0 && row('Total Discount:', deduction(discount), 'bold grey'),
+        ...taxRows(receipt, 'bold grey'),
       ]),
     block(
       [

@@ -1,4 +1,4 @@
-import type { CartLine } from '@/types/cart'
+import type { CartLine, CartLineTax } from '@/types/cart'
 import { toCents } from '@/utils/money'
 
 export interface ReceiptSums {
@@ -8,19 +8,26 @@ export interface ReceiptSums {
   addedTaxes: { name: string; amount: number }[]
 }
 
-function addedTaxesOf(lines: CartLine[]): ReceiptSums['addedTaxes'] {
+/** Of the cart, or as it was stored. */
+type TaxedLine = Pick<CartLine, 'totalPrice'> & {
+  taxDetails?: readonly Pick<CartLineTax, 'name' | 'method' | 'amount'>[]
+}
+
+function taxesOf(lines: readonly TaxedLine[], method: CartLineTax['method']): ReceiptSums['addedTaxes'] {
   const sums = new Map<string, number>()
-  for (const { name, method, amount } of lines.flatMap((line) => line.taxDetails ?? []))
-    if (method === 'additive' && amount > 0) sums.set(name, (sums.get(name) ?? 0) + amount)
+  for (const tax of lines.flatMap((line) => line.taxDetails ?? []))
+    if (tax.method === method && tax.amount > 0) sums.set(tax.name, (sums.get(tax.name) ?? 0) + tax.amount)
   return [...sums].map(([name, amount]) => ({ name, amount }))
 }
+
+export const includedTaxesOf = (lines: readonly TaxedLine[]) => taxesOf(lines, 'inclusive')
 
 const sumOf = (rows: { amount: number }[]) => rows.reduce((sum, { amount }) => sum + amount, 0)
 
 /** The rows between a receipt's lines and its total. The cart never rounds; these add up to the cent as printed. */
-export function receiptSumsOf(lines: CartLine[], total: number, givenDiscount = 0): ReceiptSums {
+export function receiptSumsOf(lines: readonly TaxedLine[], total: number, givenDiscount = 0): ReceiptSums {
   const exactSubtotal = lines.reduce((sum, { totalPrice = 0 }) => sum + totalPrice, 0)
-  const exactTaxes = addedTaxesOf(lines)
+  const exactTaxes = taxesOf(lines, 'additive')
   const takenOff = exactSubtotal + sumOf(exactTaxes) - total
   // Not every caller names the discount.
   const exactDiscount = takenOff - givenDiscount >= 0.01 ? takenOff : Math.min(givenDiscount, exactSubtotal)

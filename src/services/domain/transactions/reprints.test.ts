@@ -33,3 +33,20 @@ test.each([
   expect(full.includes('TOTAL PAID')).toBe(!says)
   expect(/Card +\S*\d/.test(thermal)).toBe(!says)
 })
+
+test('a reprint tells who served, and the options and taxes that make up the price', async () => {
+  const soda = aSoldLine({
+    ...{ quantity: 2, price_per_unit: 1000, total_price: 3000, tax_amount: 540 },
+    modifiers: [{ name: 'Deposit', price: 500, type: 'addon' }],
+    tax_details: '[{"name":"VAT","method":"additive","amount":540}]',
+  })
+  const teamMember = { id: 'neema', preferred_name: 'Neema', last_name: 'Mushi', job_role: null }
+  const payment = aTransaction({ amount: 3540, items: [soda], teamMember })
+  await printStoredReceipt(payment, {})
+  expect(printer.jobs[0]).toMatch(/Server\W+Neema Mushi.*@ \D*1,500 each.*VAT \(Exclusive\) +\D*540/s)
+
+  const page = (await generateReceiptForPayment(payment)).replace(/<[^>]*>/g, ' ')
+  expect(page).toMatch(
+    /SERVED BY\s+Neema Mushi.*\+ Deposit\D+500.*Subtotal:\D+3,000.*VAT:\D+540.*TOTAL PAID\D+3,540/s,
+  )
+})

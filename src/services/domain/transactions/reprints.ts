@@ -1,3 +1,4 @@
+import { modifiersTotalOf } from '@/services/domain/cart/cart-line'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { getProfile } from '@/services/domain/profile-service'
 import { receiptDate } from '@/services/domain/receipt-service/html-rows'
@@ -9,9 +10,10 @@ import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { mayBeOnline } from '@/services/platform/online'
 import type { TransactionRecord } from '@/types/transaction'
 import { escapeHtml } from '@/utils/html'
-import { fullName } from '@/utils/names'
+import { formatTeamMemberName, fullName } from '@/utils/names'
 
-import { fetchTeamMemberSummary } from './payment-team-member'
+import { parsePaymentItemModifiers } from './line-modifiers'
+import { resolvePaymentTeamMember } from './payment-team-member'
 
 export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
   reference.slice(-8).toUpperCase()
@@ -19,6 +21,10 @@ export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
 /** No reprint may pass for proof of a payment that did not come in. */
 const unpaidStatusOf = (payment: TransactionRecord) =>
   isSuccessfulPayment(payment) ? undefined : payment.payment_status?.toUpperCase()
+
+/** Whoever took the payment, also when only its shift names them. */
+const cashierOf = async (payment: TransactionRecord) =>
+  payment.teamMember ?? resolvePaymentTeamMember(payment, await mayBeOnline())
 
 /** Prints once, on the printer for receipts. Throws when it did not print. */
 export async function printStoredReceipt(
@@ -31,17 +37,23 @@ export async function printStoredReceipt(
     businessName: profile.business_name || 'Your Business',
     businessAddress: addressOf(profile) || 'Business Address',
     ownerName: profile.username || 'Business Owner',
+    contactPhone: profile.mobile_number,
+    cashierName: formatTeamMemberName(await cashierOf(payment)),
     receiptNumber: payment.reference,
     amount: payment.amount,
     paymentMethod: names.paymentMethod || 'Cash',
     paymentType: names.paymentType || 'Sale',
     changeAmount: payment.change_given,
-    cartItems: payment.items.map((line) => ({
-      ...line,
-      price: line.price_per_unit,
-      totalPrice: line.total_price,
-      modifiers: undefined,
-    })),
+    cartItems: payment.items.map((line) => {
+      const modifiers = parsePaymentItemModifiers(line.modifiers)
+      return {
+        ...line,
+        price: line.price_per_unit,
+        totalPrice: line.total_price,
+        modifiers,
+        modifiersTotal: modifiersTotalOf(modifiers),
+      }
+    }),
     customerName: customer && fullName(customer.first_name, customer.last_name),
     discountAmount: payment.discount_amount,
   })
@@ -55,12 +67,8 @@ export async function printStoredReceipt(
 /** The full receipt as a page. It needs no network. */
 export async function generateReceiptForPayment(payment: TransactionRecord): Promise<string> {
   const userId = await requireUserId()
-  const [profile, cashier] = await Promise.all([
-    getProfile(userId),
-    payment.team_member_id ? fetchTeamMemberSummary(payment.team_member_id, await mayBeOnline()) : null,
-  ])
-  const items = payment.items.map((line) => ({ ...line, modifiers: undefined }))
-  const receipt = await createReceiptDataFromPayment({ ...payment, items }, profile ?? {}, cashier)
+  const [profile, cashier] = await Promise.all([getProfile(userId), cashierOf(payment)])
+  const receipt = await createReceiptDataFromPayment(payment, profile ?? {}, cashier)
   return generateEnhancedReceiptHTML({ ...receipt, unpaidStatus: unpaidStatusOf(payment) })
 }
 

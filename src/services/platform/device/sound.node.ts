@@ -4,3 +4,7 @@ export const playedSounds: string[] = []
 export function playSuccessSound(): void {
   playedSounds.push('success')
 }
+
+export function playRefusalSound(): void {
+  playedSounds.push('refusal')
+}

@@ -2,10 +2,10 @@ import { createAudioPlayer } from 'expo-audio'
 
 const RELEASE_AFTER_MS = 2000
 
-/** A short bell. A device that cannot play it does not fail a sale. */
-export function playSuccessSound(): void {
+/** A device that cannot play it does not fail a sale. */
+function play(sound: number): void {
   try {
-    const player = createAudioPlayer(require('../../../../assets/sounds/success.wav'))
+    const player = createAudioPlayer(sound)
     setTimeout(() => {
       // On Android the first only takes it off the library's list.
       player.remove()
@@ -13,6 +13,12 @@ export function playSuccessSound(): void {
     }, RELEASE_AFTER_MS)
     player.play()
   } catch (error) {
-    console.warn('Could not play success sound:', error)
+    console.warn('Could not play a sound:', error)
   }
 }
+
+/** A short bell. */
+export const playSuccessSound = () => play(require('../../../../assets/sounds/success.wav'))
+
+/** Two low tones, unlike the beep of a scanner: whoever scans looks at the goods. */
+export const playRefusalSound = () => play(require('../../../../assets/sounds/refusal.wav'))

@@ -1,19 +1,13 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { useIsTopmost } from '@/components/ui/layers'
-
 import type { HardwareScansProps } from './HardwareScans'
 
 /** Keys further apart than this are not of one code. */
 const PAUSE_MS = 500
 
-/**
- * Hears a scanner while no field is being typed in, and keeps its Enter from the button that has the focus. Under a
- * modal the code is dropped: the sale that is being paid must not grow.
- */
+/** Hears a scanner while no field is being typed in, and keeps its Enter from the button that has the focus. */
 export function HardwareScans({ onScan }: HardwareScansProps) {
-  const isTopmost = useIsTopmost()
-  const hear = useEffectEvent((code: string) => isTopmost && code && onScan(code))
+  const hear = useEffectEvent((code: string) => code && onScan(code))
 
   useEffect(() => {
     let code = ''

@@ -1,8 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { StyleSheet, TextInput } from 'react-native'
 
-import { useIsTopmost } from '@/components/ui/layers'
-
 export interface HardwareScansProps {
   onScan: (code: string) => void
 }
@@ -11,13 +9,13 @@ export interface HardwareScansProps {
 const FOCUS_CHECK_MS = 200
 
 /**
- * Hears a scanner while no field is being typed in and no modal lies above. Android gives its keys to a focused text
- * field only, and Enter to whatever button has the focus: so an unseen field holds it.
+ * Hears a scanner while no field is being typed in. Android gives its keys to a focused text field only, and Enter to
+ * whatever button has the focus: so an unseen field holds it.
  */
 export function HardwareScans(props: HardwareScansProps) {
   const [edition, setEdition] = useState(0)
   const renew = () => setEdition((last) => last + 1)
-  return useIsTopmost() ? <UnseenField key={edition} {...props} renew={renew} /> : null
+  return <UnseenField key={edition} {...props} renew={renew} />
 }
 
 /**
