@@ -1,10 +1,15 @@
 import type { BluetoothBridge, BluetoothEntry } from '@/services/platform/device/bluetooth'
 import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
 
-/** Gives Node an adapter with these devices in range. `attachBluetooth(null)` takes it away again. */
+/** Android looks around for so long, whatever it was asked for. */
+const DISCOVERY_MS = 12_000
+const QUESTIONS = '\x10\x04'
+
+/** Gives Node an adapter with these devices in range, none of which answers. `attachBluetooth(null)` takes it away again. */
 export function attachRadio(inRange: BluetoothEntry[] = []) {
   const connected = new Set<string>()
   const printed: string[] = []
+  let endDiscovery = () => {}
   const reach = (address: string) => {
     const device = inRange.find((entry) => entry.address === address)
     if (!device) throw new Error('Out of range.')
@@ -14,8 +19,14 @@ export function attachRadio(inRange: BluetoothEntry[] = []) {
     isEnabled: jest.fn(async (): Promise<boolean> => true),
     requestEnabled: jest.fn(async () => true),
     listBonded: jest.fn(async () => inRange.filter((entry) => entry.bonded)),
-    discover: jest.fn(async () => inRange),
-    cancelDiscovery: jest.fn(async () => true),
+    discover: jest.fn(
+      () =>
+        new Promise<BluetoothEntry[]>((resolve) => {
+          endDiscovery = () => resolve(inRange)
+          setTimeout(endDiscovery, DISCOVERY_MS)
+        }),
+    ),
+    cancelDiscovery: jest.fn(async () => endDiscovery()),
     pair: jest.fn(async (address: string) => Object.assign(reach(address), { bonded: true })),
     connect: jest.fn(async (address: string, _options?: object) => {
       const device = reach(address)
@@ -24,7 +35,10 @@ export function attachRadio(inRange: BluetoothEntry[] = []) {
     }),
     isConnected: jest.fn(async (address: string) => connected.has(address)),
     disconnect: jest.fn(async (address: string) => connected.delete(address)),
-    write: jest.fn(async (_address: string, bytes: string) => void printed.push(bytes)),
+    write: jest.fn(async (_address: string, bytes: string) => {
+      if (!bytes.startsWith(QUESTIONS)) printed.push(bytes)
+    }),
+    read: jest.fn(async (_address: string) => ''),
   } satisfies BluetoothBridge
   attachBluetooth(bridge)
   return { ...bridge, inRange, printed }

@@ -1,26 +1,122 @@
-import { createServer, type AddressInfo } from 'node:net'
+import { createServer, type AddressInfo, type Socket } from 'node:net'
+
+import { dropPrintJobs } from '@/services/domain/printing/kept-jobs'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
+
+import './short-patience'
+
+// A ticket that waits for the printer of one test would come out in the next.
+afterEach(() => dropPrintJobs(usePrintJobsStore.getState().jobs.map(({ id }) => id)))
 
 export type TestPrinter = Awaited<ReturnType<typeof startPrinter>>
 
+interface Model {
+  /** Without, it takes all and says nothing. */
+  answers?: boolean
+  /** Answers how it is, but not whether it has printed. */
+  knowsOnlyStatus?: boolean
+  /** What it takes before it has printed. */
+  buffer?: number
+  /** In bytes of text each 10 ms. */
+  pace?: number
+}
+
+const QUESTION = /^\x10\x04[\x01\x02\x04]/
+const HAVE_YOU_PRINTED = '\x1dr\x01'
+
 /** A network printer on this machine. Call `switchOff` when the test ends. */
-export async function startPrinter(name = 'Counter') {
+export async function startPrinter(
+  name = 'Counter',
+  { answers = true, knowsOnlyStatus = false, buffer = Infinity, pace = Infinity }: Model = {},
+) {
   const jobs: string[] = []
+  const torn: string[] = []
+  const sockets = new Set<Socket>()
   let refusalsLeft = 0
   let connections = 0
+  /** In bytes of text. */
+  let paper = Infinity
+  let isOpen = false
+  let tick: ReturnType<typeof setInterval> | undefined
 
-  const server = createServer((socket) => {
+  const status = (question: number) => {
+    const [isEmpty, cover] = [paper <= 0, isOpen]
+    if (question === 1) return 0x12 + (isEmpty || cover ? 0x08 : 0)
+    if (question === 2) return 0x12 + (cover ? 0x04 : 0) + (isEmpty ? 0x20 : 0)
+    return 0x12 + (isEmpty ? 0x60 : 0)
+  }
+
+  function serve(socket: Socket) {
+    let unprinted = ''
+    let page = ''
+    let hasEnded = false
+    const finishPage = () => {
+      if (page) jobs.push(page)
+      page = ''
+    }
+    function print() {
+      for (let left = pace; unprinted && left > 0 && paper > 0 && !isOpen; left--) {
+        if (unprinted.startsWith(HAVE_YOU_PRINTED)) {
+          unprinted = unprinted.slice(HAVE_YOU_PRINTED.length)
+          if (!answers || knowsOnlyStatus) continue
+          finishPage()
+          socket.write(Buffer.from([0]))
+          continue
+        }
+        if (pace === Infinity && paper === Infinity) {
+          const end = unprinted.indexOf(HAVE_YOU_PRINTED)
+          const text = end > 0 ? unprinted.slice(0, end) : unprinted
+          page += text
+          unprinted = unprinted.slice(text.length)
+          continue
+        }
+        page += unprinted[0]
+        unprinted = unprinted.slice(1)
+        paper--
+      }
+      if (unprinted.length < buffer) socket.resume()
+      if (!hasEnded || unprinted) return
+      finishPage()
+      socket.end()
+    }
+    socket.on('data', (chunk) => {
+      let text = chunk.toString('latin1')
+      // Real-time questions are answered as they come in, whatever stands before them.
+      for (let found; (found = QUESTION.exec(text)); text = text.slice(3))
+        if (answers) socket.write(Buffer.from([status(found[0].charCodeAt(2))]))
+      unprinted += text
+      if (unprinted.length >= buffer) socket.pause()
+      print()
+    })
+    socket.on('end', () => {
+      hasEnded = true
+      print()
+    })
+    socket.on('error', () => socket.destroy())
+    socket.on('close', () => {
+      sockets.delete(socket)
+      // A register that hangs up leaves what it has sent.
+      if (server.listening && !unprinted) finishPage()
+    })
+    sockets.add(socket)
+    return { print, countOnPaper: () => page.length, tear: () => page && torn.push(page) && (page = '') }
+  }
+
+  const serving = new Set<ReturnType<typeof serve>>()
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
     connections++
     if (refusalsLeft > 0) {
       refusalsLeft--
       socket.resetAndDestroy()
       return
     }
-    let job = ''
-    socket.on('data', (chunk) => (job += chunk.toString('latin1')))
-    socket.on('end', () => jobs.push(job))
-    socket.on('error', () => socket.destroy())
+    serving.add(serve(socket))
   }).unref()
-  const listen = (port: number) => new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
+  const listen = (port: number) =>
+    new Promise<void>((resolve) => {
+      if (pace !== Infinity) tick = setInterval(() => serving.forEach(({ print }) => print()), 10).unref()
+      server.listen(port, '127.0.0.1', resolve)
+    })
   await listen(0)
   const { port } = server.address() as AddressInfo
 
@@ -34,13 +130,32 @@ export async function startPrinter(name = 'Counter') {
       port: String(port),
       isConnected: true,
     },
-    /** What each connection brought, one character per byte. A job is here by the time its print resolves. */
+    /** What is whole on paper, one character per byte. A job is here by the time its print resolves. */
     jobs,
+    /** What it had begun when it was switched off. */
+    torn,
     /** Refused ones too. */
     countConnections: () => connections,
     /** Resets the next connections without reading them; all of them when no number is given. */
     refuse: (times = Infinity) => void (refusalsLeft = times),
-    switchOff: () => new Promise<void>((resolve) => server.close(() => resolve())),
+    /** Paper for so many bytes; a new roll when no number is given. */
+    load(bytes = Infinity) {
+      paper = bytes
+      for (const { print } of serving) print()
+    },
+    /** Of a ticket, more than its head is on paper. */
+    isHalfway: () => [...serving].some(({ countOnPaper }) => countOnPaper() > 120),
+    isWaitingForPaper: () => paper <= 0,
+    openCover: (isNowOpen: boolean) => void (isOpen = isNowOpen),
+    /** What it has not printed is gone. */
+    switchOff: () =>
+      new Promise<void>((resolve) => {
+        clearInterval(tick)
+        server.close(() => resolve())
+        for (const { tear } of serving) tear()
+        serving.clear()
+        for (const socket of sockets) socket.resetAndDestroy()
+      }),
     switchOn: () => listen(port),
   }
 }

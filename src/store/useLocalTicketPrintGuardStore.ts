@@ -1,14 +1,23 @@
 import { create } from 'zustand'
 
+import { withoutNoise } from '@/utils/numbers'
+
 const LOCAL_FOR_MS = 120_000
+
+/** By the line's id: how much of it was added here. */
+export type AddedUnits = Readonly<Record<string, number>>
 
 interface LocalTicketPrintGuard {
   /** When each ticket was last saved here, in epoch ms. */
   localTicketMap: Record<string, number>
-  addLocalTicketId: (ticketId: string) => void
+  /** What was added to it here, where that is known: the rest is from other registers. */
+  localUnits: Record<string, AddedUnits>
+  addLocalTicketId: (ticketId: string, added?: AddedUnits) => void
   isLocalTicketId: (ticketId: string) => boolean
   /** For every reader. */
   consumeLocalTicketId: (ticketId: string) => void
+  /** Takes off what was added here, once. */
+  takeOwnUnits: <Line extends { id: string; quantity: number }>(ticketId: string, lines: Line[]) => Line[]
   prune: () => void
 }
 
@@ -16,12 +25,43 @@ const isRecent = (savedAt?: number) => savedAt !== undefined && Date.now() - sav
 
 /** The tickets that this register has just saved: they are neither announced nor printed as arrivals. */
 export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((set, get) => {
-  const keepOnly = (isKept: (entry: [string, number]) => boolean) =>
-    set({ localTicketMap: Object.fromEntries(Object.entries(get().localTicketMap).filter(isKept)) })
+  function keepOnly(isKept: (entry: [string, number]) => boolean) {
+    const localTicketMap = Object.fromEntries(Object.entries(get().localTicketMap).filter(isKept))
+    const units = Object.entries(get().localUnits).filter(([id]) => id in localTicketMap)
+    set({ localTicketMap, localUnits: Object.fromEntries(units) })
+  }
   return {
     localTicketMap: {},
-    addLocalTicketId: (ticketId) =>
-      set({ localTicketMap: { ...get().localTicketMap, [ticketId]: Date.now() } }),
+    localUnits: {},
+    addLocalTicketId(ticketId, added) {
+      const { localTicketMap, localUnits } = get()
+      const before = localUnits[ticketId] ?? {}
+      const sums = Object.entries(added ?? {}).map(([id, count]) => [id, (before[id] ?? 0) + count])
+      set({
+        localTicketMap: { ...localTicketMap, [ticketId]: Date.now() },
+        ...(added && {
+          localUnits: { ...localUnits, [ticketId]: { ...before, ...Object.fromEntries(sums) } },
+        }),
+      })
+    },
+    takeOwnUnits(ticketId, lines) {
+      const { isLocalTicketId, consumeLocalTicketId, localUnits } = get()
+      if (!isLocalTicketId(ticketId)) return lines
+      const own = localUnits[ticketId]
+      if (!own) {
+        consumeLocalTicketId(ticketId)
+        return []
+      }
+      const left = { ...own }
+      const others = lines.flatMap((line) => {
+        const taken = Math.min(line.quantity, left[line.id] ?? 0)
+        left[line.id] = (left[line.id] ?? 0) - taken
+        const quantity = withoutNoise(line.quantity - taken)
+        return quantity > 0 ? [{ ...line, quantity }] : []
+      })
+      set({ localUnits: { ...localUnits, [ticketId]: left } })
+      return others
+    },
     isLocalTicketId: (ticketId) => isRecent(get().localTicketMap[ticketId]),
     consumeLocalTicketId: (ticketId) => keepOnly(([id]) => id !== ticketId),
     prune: () => keepOnly(([, savedAt]) => isRecent(savedAt)),

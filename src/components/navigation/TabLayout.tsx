@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
+import { WaitingTickets } from '@/components/printers/WaitingTickets'
 import { ShiftHandOverModal } from '@/components/team/ShiftHandOverModal'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
@@ -38,6 +39,7 @@ export function TabLayout() {
     <View style={[styles.frame, { backgroundColor: palette.background }]}>
       <ConnectedDevicesStrip onDevicePress={openHardware} />
       <DegradedBanner />
+      <WaitingTickets />
       {/* Measures the safe area anew: the strip has already kept clear of the status bar. */}
       <SafeAreaProvider>
         <Tabs

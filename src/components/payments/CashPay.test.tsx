@@ -19,6 +19,7 @@ import { playedSounds } from '@/services/platform/device/sound.node'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
 
 import { CashModal } from './CashModal'
 import { CashPay } from './CashPay'
@@ -105,7 +106,10 @@ test('less cash than is due is not taken', async () => {
 })
 
 test('when the success screen cannot be opened, receipt and ticket are printed from here', async () => {
-  const { router } = await open({ cartItems: await stockedLines(shop.userId), amountTendered: 5000 })
+  const [soda] = await stockedLines(shop.userId)
+  const modifiers = [{ option_id: 'lime', name: 'Lime', quantity: 1 }] as CartLine['modifiers']
+  const cartItems = [{ ...soda!, note: 'no ice', modifiers }]
+  const { router } = await open({ cartItems, amountTendered: 5000 })
   router.replace.mockImplementationOnce(() => {
     throw new Error('No navigator')
   })
@@ -124,7 +128,7 @@ test('when the success screen cannot be opened, receipt and ticket are printed f
   await screen.findByText('Ticket sent to printer')
   expect(printer.jobs).toEqual([
     expect.stringMatching(/OLIVE KITCHEN - MARKET STREET.*Soda.*2,000/s),
-    expect.stringMatching(/Ticket REZ\d{3}.*2 x Soda/s),
+    expect.stringMatching(/Ticket REZ\d{3}.*2 x Soda.*Lime.*no ice/s),
   ])
   await printer.switchOff()
   await press('No receipt')

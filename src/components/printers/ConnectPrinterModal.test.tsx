@@ -38,10 +38,10 @@ test('a scan finds a printer and ends by itself; a second printer gets its own n
 
   jest.useFakeTimers()
   await press('Start scan')
-  await act(() => jest.advanceTimersByTimeAsync(750))
-  expect([count('AA:02 • RSSI -60 dBm'), count('Scanning in progress')]).toEqual([1, 1])
-  await act(() => jest.advanceTimersByTimeAsync(7750))
-  expect([count('Last scan ready'), count('Score 2.5')]).toEqual([1, 2])
+  await act(() => jest.advanceTimersByTimeAsync(7900))
+  expect(count('Scanning in progress')).toBe(1)
+  await act(() => jest.advanceTimersByTimeAsync(200))
+  expect([count('Last scan ready'), count('AA:02 • RSSI -60 dBm'), count('Score 2.5')]).toEqual([1, 1, 2])
   jest.useRealTimers()
 
   await press('Connect Romeson ZJ80UB')

@@ -155,6 +155,11 @@ test('auto-reconnect shows its last five events, and its switch tells whether th
   await press('Auto-Reconnect', 'switch')
   expect((await answerAlert()).title).toBe('Auto-Reconnect Enabled')
   expect(count('Service running: Yes')).toBe(1)
+  await press('Update Status')
+  expect(await answerAlert()).toEqual({
+    title: 'Printer Status',
+    message: 'Connected: Counter, Counter, Counter',
+  })
 })
 
 test('a new profile needs a name and a task, keeps confirmed options, and takes departments from others', async () => {

@@ -1,44 +1,40 @@
-import { act, screen } from '@testing-library/react-native'
+import { screen, waitFor } from '@testing-library/react-native'
 
+import { attachRadio } from '@test/bluetooth'
 import { answerAlert } from '@test/notices'
 import { press, renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
 import { ThermalPrinterService } from '@/services/domain/printing'
-import { permissionState } from '@/services/platform/device/permissions.node'
+import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
 
 import { SelectPrinterScreen } from './SelectPrinterScreen'
 
-const countRows = () => screen.queryAllByText(/^Bluetooth • /).length
-
 beforeEach(() => signInToShop())
-afterEach(() => {
-  jest.useRealTimers()
-  permissionState.refused = []
-})
+afterEach(() => attachBluetooth(null))
 
-test('a scan adds two samples, and choosing one goes back without storing it', async () => {
+test('it lists what is there, and the one that is chosen is saved', async () => {
+  attachRadio([
+    { address: 'AA:01', name: 'Speaker', bonded: true },
+    { address: 'AA:02', name: 'GP-58', bonded: true },
+    { address: 'AA:03', name: 'Not paired' },
+  ])
   const { router } = await renderScreen(<SelectPrinterScreen />)
-  await screen.findByText('⭐ Your Model - Recommended')
-  jest.useFakeTimers()
-  await press('Scan')
-  await act(() => jest.advanceTimersByTimeAsync(2000))
-  jest.useRealTimers()
-  expect(countRows()).toBe(5)
-
-  await press(/^Zebra ZD220/)
-  await answerAlert('Select')
-  expect((await answerAlert()).message).toContain('Name: Zebra ZD220\nAddress: 00:11:22:33:44:59')
-  expect(router.back).toHaveBeenCalledTimes(1)
-  expect(await ThermalPrinterService.getSavedPrinters()).toEqual([])
+  await screen.findByText('GP-58')
+  expect(screen.getAllByText(/^Bluetooth • /).map(({ props }) => props.children)).toEqual([
+    'Bluetooth • AA:02',
+    'Bluetooth • AA:01',
+  ])
+  await press(/^GP-58/)
+  await waitFor(() => expect(router.back).toHaveBeenCalledTimes(1))
+  expect(await ThermalPrinterService.getSavedPrinters()).toMatchObject([{ name: 'GP-58' }])
 })
 
-test('refused permissions leave the samples, and refuse the scan', async () => {
-  permissionState.refused = ['android.permission.BLUETOOTH_SCAN']
+test('without a printer it says so', async () => {
+  attachRadio()
   await renderScreen(<SelectPrinterScreen />)
-  await answerAlert('Cancel')
-  expect((await answerAlert()).title).toBe('Bluetooth Permission Required')
+  await screen.findByText('No printers found')
+  attachBluetooth(null)
   await press('Scan')
-  expect((await answerAlert()).title).toBe('Permission Required')
-  expect(countRows()).toBe(3)
+  expect(await answerAlert()).toMatchObject({ title: 'Scan Failed' })
 })

@@ -35,7 +35,8 @@ async function runReportExport(figures: ReportFigures, tab: ReportTab, format: S
 
 async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCode: string): Promise<void> {
   try {
-    await sendReportPrintout(buildReportPrintout(figures, tab, currencyCode, new Date()))
+    const now = new Date()
+    await sendReportPrintout((width) => buildReportPrintout(figures, tab, currencyCode, now, width))
     showAlert('Print sent', 'The filtered report was sent to your thermal printer.')
   } catch (error) {
     console.warn('[Reports] Print failed:', error)

@@ -98,6 +98,21 @@ test('tickets of other registers are announced and printed, once; those from bef
   expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(own)).toBe(false)
 })
 
+test('a second round is printed, without the first', async () => {
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  const id = randomUUID()
+  await saveElsewhere({ id, ticket_name: 'Patio' })
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
+
+  const [line] = await shop.read('saved_order_items')
+  const changeLine = (quantity: number) =>
+    shop.client.from('saved_order_items').update({ quantity }).eq('id', line.id).throwOnError()
+  await changeLine(5)
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
+  expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
+})
+
 test('what came while printing was off, or was open at another location, is no arrival', async () => {
   const { setAutoPrintReceivedTickets } = useTicketDisplaySettingsStore.getState()
   setAutoPrintReceivedTickets(false)

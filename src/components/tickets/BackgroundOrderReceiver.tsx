@@ -16,6 +16,6 @@ export function BackgroundOrderReceiver() {
   // In this order: the first reads the marker of a ticket that was made here, and the last removes it.
   useTicketArrivalNotifications({ tickets, onlineOrders, enabled })
   useAutoPrintOnlineOrders({ onlineOrders, enabled })
-  useReceivedTicketAutoPrint({ tickets, enabled: enabled && printsReceived })
+  useReceivedTicketAutoPrint({ tickets, enabled: enabled && printsReceived, isSwitchedOn: printsReceived })
   return null
 }

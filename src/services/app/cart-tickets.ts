@@ -126,6 +126,18 @@ function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, err
     cart.setState(({ unansweredSaveIds }) => ({ unansweredSaveIds: [...unansweredSaveIds, changeId] }))
 }
 
+/** What this register prints itself, or was told not to: as it comes back from the backend, it is no arrival. */
+const addedUnits = (
+  lines: readonly { id: string; quantity: number }[],
+  loaded: readonly { id?: string; quantity: number }[] = [],
+) =>
+  Object.fromEntries(
+    lines.map(({ id, quantity }) => {
+      const before = loaded.find((line) => line.id === id)?.quantity ?? 0
+      return [id, Math.max(0, quantity - before)]
+    }),
+  )
+
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
   ...{ ticketId: id, ticketCode, ticketName: ticketName ?? '' },
   teamMemberName: operator()?.preferred_name,
@@ -158,7 +170,7 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
     ...{ loaded: { fields: null, items: [] }, ...identityOf(sale) },
   }
   // Before the write: the backend's feed may be quicker than its answer.
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id)
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
   try {
     await ((await mayBeOnline()) ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(
       ticket,
@@ -227,7 +239,6 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
   const identity = identityOf(sale)
   const { originalTicketFields, originalTicketSnapshot } = sale
   const loaded = originalTicketSnapshot.length > 0 && {
@@ -249,6 +260,8 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
       ...{ ...loaded, ...identity },
     }
     const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
+    const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
+    addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot))
     const stored = await (
       isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
     )(ticket)

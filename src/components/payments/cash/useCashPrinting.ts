@@ -58,11 +58,7 @@ export function useCashPrinting(sale: PaidInCash) {
   async function printTicket() {
     if (!(await ThermalPrinterService.hasConnectedPrinter())) return showAlert(...NO_PRINTER)
     if (cartItems.length === 0) return showAlert('No Items', 'There are no items to print on the ticket.')
-    const lines = cartItems.map(({ name, variationName, quantity, department_id }) => ({
-      ...{ variationName, quantity, department_id },
-      name: name || 'Item',
-    }))
-    const result = await KitchenAutoPrinter.printForNewTicket(lines, {
+    const result = await KitchenAutoPrinter.printForNewTicket(cartItems, {
       ticketId: reference,
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,

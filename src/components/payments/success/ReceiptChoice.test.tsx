@@ -63,13 +63,12 @@ test('"Print Ticket" says what became of the ticket', async () => {
   await pay({ ticketName: 'Table 4' })
   printer.refuse()
   await press('Print Ticket')
-  await screen.findByText(/^Failed to print ticket/)
+  await screen.findByText(/^Not printed yet: ticket .*cannot be reached\.$/)
   printer.refuse(0)
-  await press('Print Ticket')
-  await screen.findByText('Ticket sent to printer')
+  await waitFor(() => expect(printer.jobs).toEqual([expect.stringMatching(/Table 4.*2 x Tea/s)]))
   await press('Print Ticket')
   await screen.findByText('Ticket was already sent to printer')
-  expect(printer.jobs).toEqual([expect.stringMatching(/Table 4.*2 x Tea/s)])
+  expect(printer.jobs).toHaveLength(1)
 })
 
 test('a sale without lines has no ticket to print', async () => {

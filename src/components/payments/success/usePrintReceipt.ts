@@ -5,7 +5,10 @@ import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
-import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import {
+  describePrintFailure,
+  describeUnprinted,
+} from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
 import { showAlert } from '@/services/platform/device/alert'
 import { sharePdf } from '@/services/platform/device/print'
@@ -19,7 +22,7 @@ export const NO_PRINTER = [
 
 export function tellTicketOutcome(result: KitchenPrintResult): void {
   if (result.status === 'printed') showToast('Ticket sent to printer')
-  else if (result.status === 'failed') showFailure(describePrintFailure(result.departments))
+  else if (result.status !== 'skipped') showFailure(describeUnprinted(result))
   else if (result.reason === 'duplicate') showToast('Ticket was already sent to printer')
   else showToast('No items to print on the ticket')
 }

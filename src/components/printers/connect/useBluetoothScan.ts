@@ -6,8 +6,6 @@ import { showAlert } from '@/services/platform/device/alert'
 import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 
 export const SCAN_SECONDS = 8
-const REFRESH_MS = 750
-const SCAN_END_MS = 8500
 
 export const INITIALIZATION_FAILED = 'Failed to initialize Bluetooth. Please check permissions and try again.'
 export const NOT_READY = 'Please wait for Bluetooth initialization to complete.'
@@ -38,8 +36,6 @@ export function useBluetoothScan() {
   )
   const [found, setFound] = useState<BluetoothDevice[]>([])
   const [isScanning, setScanning] = useState(false)
-  /** The scan whose result has come, while the list follows it. */
-  const [followed, setFollowed] = useState<{ paired: BluetoothDevice[] } | null>(null)
   const isShown = useRef(false)
 
   useEffect(() => {
@@ -55,24 +51,7 @@ export function useBluetoothScan() {
     }
   }, [])
 
-  useEffect(() => {
-    if (!followed) return
-    const merge = () => setFound([...followed.paired, ...service.getDiscoveredDevices()])
-    const refresh = setInterval(merge, REFRESH_MS)
-    const end = setTimeout(() => {
-      setFollowed(null)
-      setScanning(false)
-      merge()
-      if (service.isCurrentlyScanning()) void service.stopScan()
-    }, SCAN_END_MS)
-    return () => {
-      clearInterval(refresh)
-      clearTimeout(end)
-    }
-  }, [followed])
-
   async function ensureScanStopped() {
-    setFollowed(null)
     setScanning(false)
     if (service.isCurrentlyScanning()) await service.stopScan()
   }
@@ -88,8 +67,9 @@ export function useBluetoothScan() {
     const paired = await listPairedDevices()
     if (!isShown.current) return
     setFound(paired)
-    const { success, error } = await service.startScan(SCAN_SECONDS)
-    if (success) setFollowed({ paired })
+    const { success, devices, error } = await service.startScan(SCAN_SECONDS)
+    setScanning(false)
+    if (success) setFound([...paired, ...devices])
     else await fail('Scan Failed', error || 'Failed to start scanning for devices.')
   }
 

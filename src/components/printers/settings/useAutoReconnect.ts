@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import { ThermalPrinterService } from '@/services/domain/printing'
 import {
   AutoReconnectService,
   type AutoReconnectSettings,
@@ -15,6 +16,17 @@ const readSettings = async () => ({
   ...(await AutoReconnectService.getSettings()),
   isRunning: AutoReconnectService.getStatus().isRunning,
 })
+
+async function describeStatus(): Promise<string> {
+  const printers = await ThermalPrinterService.getSavedPrinters()
+  const listed = (words: string, isListed: boolean) => {
+    const names = printers.filter(({ isConnected }) => isConnected === isListed).map(({ name }) => name)
+    return names.length > 0 ? [`${words}: ${names.join(', ')}`] : []
+  }
+  return (
+    [...listed('Connected', true), ...listed('Not connected', false)].join('\n') || 'No printers are saved.'
+  )
+}
 
 /** The service's settings, null until they are read, and what it has done since the screen opened. */
 export function useAutoReconnect(loadPrinters: () => Promise<void>) {
@@ -60,7 +72,7 @@ export function useAutoReconnect(loadPrinters: () => Promise<void>) {
     try {
       await AutoReconnectService.updateAllPrinterStatus()
       await loadPrinters()
-      showAlert('Debug', 'Printer status updated. Check console logs.')
+      showAlert('Printer Status', await describeStatus())
     } catch {
       showAlert('Error', 'Failed to update status')
     }

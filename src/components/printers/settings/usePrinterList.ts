@@ -24,13 +24,13 @@ export function usePrinterList() {
       .finally(() => setChecking(false))
 
   /** Ends once the stored list is shown. Its check follows: a silent Bluetooth printer holds that up for 13 s. */
-  const loadPrinters = ({ mayAskForPermissions = false } = {}) =>
+  const loadPrinters = ({ inBackground = true } = {}) =>
     ThermalPrinterService.getSavedPrinters().then((stored) => {
       setPrinters(stored)
-      void checkConnections(!mayAskForPermissions)
+      void checkConnections(inBackground)
     })
 
-  const onShown = useEffectEvent(() => loadPrinters({ mayAskForPermissions: true }))
+  const onShown = useEffectEvent(() => loadPrinters({ inBackground: false }))
   useEffect(() => void onShown(), [])
 
   async function handleTestPrinter(printer: SavedPrinter) {

@@ -117,9 +117,9 @@ test('a dead printer does not hold up the next order, and the cashier learns of 
   await fill('Ticket name', '  Juma ')
   await press('Save')
   await screen.findByText('No sale')
-  expect(screen.queryAllByText(/^Failed to print/).length).toBe(0)
+  expect(screen.queryAllByText(/^Not printed yet/).length).toBe(0)
   await screen.findByText('Ticket "Juma" has been saved successfully.')
-  await screen.findByText(/^Failed to print ticket "Juma"/)
+  await screen.findByText('Not printed yet: ticket "Juma" (Kitchen). Kitchen cannot be reached.')
 })
 
 test("a billed ticket is updated with a manager's PIN", async () => {

@@ -1,6 +1,6 @@
 import type { StoredTicket } from '@/services/app/cart-tickets'
 import { showFailure } from '@/services/domain/app-functions'
-import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { withTimeLimit } from '@/utils/time'
 
 /** A printer that is well has answered by then. Only the toast waits for it: the cart is free already. */
@@ -19,5 +19,6 @@ export async function tellTicketStored(
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.`)
 
   const result = await printing
-  if (result?.status === 'failed') showFailure(describePrintFailure(result.departments, name))
+  if (result?.status === 'failed' || result?.status === 'waiting')
+    showFailure(describeUnprinted(result, name))
 }

@@ -11,7 +11,14 @@ import type { TicketWithItems } from '@/types/ticket'
 
 import { canAccessTicket, type Viewer } from '../board/rules'
 import { ticketName, ticketTitle } from '../board/texts'
-import { namingDepartments, printBill, printForKitchen, requirePrinter, whilePrinting } from './print-ticket'
+import {
+  describeWaiting,
+  namingDepartments,
+  printBill,
+  printForKitchen,
+  requirePrinter,
+  whilePrinting,
+} from './print-ticket'
 
 interface Batch {
   action: TicketAction
@@ -68,6 +75,7 @@ export const handlePrintTickets = (tickets: readonly TicketWithItems[]) =>
           'Print Error',
           namingDepartments(`Failed to print ticket for ${ticketTitle(ticket)}`, result.departments),
         )
+      if (result.status === 'waiting') showAlert('Not Printed Yet', describeWaiting(result))
       return result.status === 'printed'
     },
   })

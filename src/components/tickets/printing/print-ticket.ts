@@ -96,6 +96,10 @@ export async function printForKitchen(
 export const namingDepartments = (text: string, departments: readonly string[]) =>
   departments.length > 0 ? `${text}\n\nNot printed: ${departments.join(', ')}` : text
 
+/** Below what the printer lacks: it needs no second request. */
+export const describeWaiting = ({ message }: { message: string }): string =>
+  `${message}. The ticket prints by itself as soon as the printer is ready.`
+
 export async function handlePrintBillDirect(ticket: TicketWithItems, leave: Leave): Promise<void> {
   if (useTicketStore.getState().isPrinting || !(await whilePrinting(() => printBill(ticket, leave)))) return
   hideDetail(ticket.id)
@@ -107,6 +111,7 @@ export async function handlePrintKitchenTicket(ticket: TicketWithItems, leave: L
   if (result.status === 'skipped') return showAlert('Nothing Printed', SKIPPED[result.reason])
   if (result.status === 'failed')
     return showAlert('Error', namingDepartments('Failed to print kitchen ticket.', result.departments))
+  if (result.status === 'waiting') return showAlert('Not Printed Yet', describeWaiting(result))
   hideDetail(ticket.id)
   showAlert('Success', 'Department tickets sent to printer.')
 }

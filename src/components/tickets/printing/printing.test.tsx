@@ -101,13 +101,17 @@ test('a kitchen ticket has its department, options and note, offline too; a repe
   expect(await answerAlert()).toMatchObject({ title: 'Nothing Printed' })
 })
 
-test('a kitchen ticket that no printer takes is a failure', async () => {
+test('a kitchen ticket whose printer is off comes by itself when it is on again', async () => {
   await openWindow('kitchen')
   await printer.switchOff()
   await press('Print Ticket')
   const alert = await answerAlert().finally(printer.switchOn)
-  expect(alert).toEqual({ title: 'Error', message: 'Failed to print kitchen ticket.\n\nNot printed: Grill' })
+  expect(alert).toEqual({
+    title: 'Not Printed Yet',
+    message: 'Counter cannot be reached. The ticket prints by itself as soon as the printer is ready.',
+  })
   await expectEvents({ action: 'ticket_print', status: 'failed' })
+  await waitFor(() => expect(printer.jobs).toEqual([expect.stringContaining('2 x Pilau')]))
 })
 
 test.each([

@@ -2,8 +2,14 @@ import { useEffect, useRef } from 'react'
 
 import { showToast } from '@/services/domain/app-functions'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
-import { describePrintFailure } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
-import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import {
+  type AlsoWrite,
+  forgetReceivedRounds,
+  printReceivedRounds,
+  type Round,
+} from '@/services/domain/printing/received-rounds'
+import { useCurrentLocation } from '@/store/useLocationStore'
 import type { TicketWithItems } from '@/types/ticket'
 
 import {
@@ -12,43 +18,60 @@ import {
   isRecentEnoughToPrint,
   ticketItemToCartItem,
 } from './received-tickets'
-import { useArrivals } from './useArrivals'
 
 interface Options {
   /** Undefined until they are loaded. */
   tickets: readonly TicketWithItems[] | undefined
   enabled?: boolean
+  /** The register's setting. It may be on while nobody is signed in yet. */
+  isSwitchedOn?: boolean
 }
 
-async function print(ticket: TicketWithItems) {
+const isWanted = (ticket: TicketWithItems, startedAt: number) =>
+  !isOnlineOrderTicket(ticket) && isRecentEnoughToPrint(ticket, startedAt)
+
+async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): Promise<boolean> {
   const ticketName = getTicketDisplayName(ticket)
   try {
-    const result = await KitchenAutoPrinter.printForNewTicket(ticket.items.map(ticketItemToCartItem), {
+    const meta = {
       ticketId: ticket.id,
       ticketCode: ticket.ticket_code,
       ticketName,
       teamMemberName: ticket.created_by_name,
-      date: ticket.created_at ? new Date(ticket.created_at) : undefined,
+      isUpdate: !isFirst,
+      date: isFirst && ticket.created_at ? new Date(ticket.created_at) : undefined,
+    }
+    // The whole ticket tells this round from an equal one later.
+    const result = await KitchenAutoPrinter.printRound(lines.map(ticketItemToCartItem), meta, {
+      saved: ticket.items,
+      alsoWrite,
     })
-    if (result.status === 'failed') showToast(describePrintFailure(result.departments, ticketName), true)
+    if (result.status === 'failed' || result.status === 'waiting')
+      showToast(describeUnprinted(result, ticketName), true)
+    return result.status !== 'skipped'
   } catch (error) {
     console.warn('[useReceivedTicketAutoPrint] Failed to print received ticket', ticket.id, error)
+    return true
   }
 }
 
-/** Prints each ticket that arrives from another register while this is on, once. */
-export function useReceivedTicketAutoPrint({ tickets, enabled = true }: Options): void {
-  const switchedAt = useRef(0)
+/** Prints what arrives from other registers while this is on: new tickets, and what is added to them. */
+export function useReceivedTicketAutoPrint({
+  tickets,
+  enabled = true,
+  isSwitchedOn = enabled,
+}: Options): void {
+  const locationId = useCurrentLocation()?.id
+  const wasOn = useRef(isSwitchedOn)
   useEffect(() => {
-    switchedAt.current = Date.now()
-  }, [enabled])
+    if (wasOn.current && !isSwitchedOn) void forgetReceivedRounds()
+    wasOn.current = isSwitchedOn
+  }, [isSwitchedOn])
 
-  function receive(ticket: TicketWithItems) {
-    if (isOnlineOrderTicket(ticket) || !isRecentEnoughToPrint(ticket, switchedAt.current)) return
-    const { isLocalTicketId, consumeLocalTicketId } = useLocalTicketPrintGuardStore.getState()
-    if (isLocalTicketId(ticket.id)) consumeLocalTicketId(ticket.id)
-    else if (ticket.items.length > 0) void print(ticket)
-  }
-
-  useArrivals(enabled ? tickets : undefined, receive, enabled)
+  useEffect(() => {
+    if (!enabled || !tickets || !locationId) return
+    printReceivedRounds(tickets, locationId, isWanted, print).catch((error) =>
+      console.error('[useReceivedTicketAutoPrint] The received tickets could not be looked through:', error),
+    )
+  }, [enabled, tickets, locationId])
 }

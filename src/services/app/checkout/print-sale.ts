@@ -2,6 +2,7 @@ import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { addressOf } from '@/services/domain/receipt-service/receipt-data'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
+import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
 import { useAppStore } from '@/store/useAppStore'
@@ -23,8 +24,9 @@ export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment
     quantity: Number(line.quantity) || 1,
     price: Number(line.price_per_unit) || 0,
     totalPrice: Number(line.total_price) || 0,
-    modifiers: undefined,
-    department_id: undefined,
+    modifiers: parseModifiers(line.modifiers),
+    note: line.notes ? String(line.notes) : undefined,
+    department_id: line.department_id ?? undefined,
   }))
 }
 
@@ -67,9 +69,7 @@ export async function printKitchenTicket(
   handedOver: HandedOverPayment,
   sale?: RecordedSale,
 ): Promise<KitchenPrintResult> {
-  const lines = (await resolvePrintableCartItems(handedOver, sale)).map(
-    ({ name, variationName, quantity, department_id }) => ({ name, variationName, quantity, department_id }),
-  )
+  const lines = await resolvePrintableCartItems(handedOver, sale)
   const ticketId = handedOver.ticketId || sale?.reference || handedOver.reference || 'TICKET'
   return KitchenAutoPrinter.printForNewTicket(lines, {
     ticketId,

@@ -27,5 +27,5 @@ test('a network printer that has failed is connected again only once it answers,
   // One that works is left alone.
   expect(await runOnePass()).toBe('success')
   await printer.switchOff()
-  expect(printer.jobs).toEqual([''])
+  expect([printer.jobs, printer.countConnections()]).toEqual([[], 1])
 })

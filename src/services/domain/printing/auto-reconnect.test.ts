@@ -82,19 +82,20 @@ test('switched off, it stays off until it is switched on', async () => {
 
 test('a pass does not break off a scan', async () => {
   const radio = attachRadio()
-  await BluetoothDeviceService.startScan(8)
+  void BluetoothDeviceService.startScan(8)
   await service.start()
   expect(radio.cancelDiscovery).not.toHaveBeenCalled()
 })
 
-test('a pass asks for nothing; a check at the wish of the user does', async () => {
+test('neither a pass nor a print asks for permissions; a check at the wish of the user does', async () => {
   const radio = attachRadio([{ address: ADDRESS }])
   radio.isEnabled.mockResolvedValue(false)
   Object.assign(permissionState, { refused: ['android.permission.BLUETOOTH_SCAN'], asked: [] })
   await service.start()
   await pass(60)
-  expect([...permissionState.asked, ...alertQueue.getState().alerts]).toEqual([])
   expect(radio.requestEnabled).not.toHaveBeenCalled()
+  await printers.hasConnectedPrinter()
+  expect([...permissionState.asked, ...alertQueue.getState().alerts]).toEqual([])
 
   await service.updateAllPrinterStatus()
   expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Bluetooth Permissions Required' }])

@@ -4,7 +4,8 @@ import { asyncStore } from '@/services/platform/device/async-store'
 import { parseJsonRecord } from '@/utils/json'
 import { createSingleFlight } from '@/utils/single-flight'
 
-import { answersOverTcp } from './bridge'
+import { BluetoothDeviceService as bluetooth } from './bluetooth'
+import { answersOverTcp } from './delivery/transports'
 import { getSavedPrinters, updatePrinterStatus } from './saved-printers'
 import { type CheckOptions, validateSavedPrinterConnection } from './saved-printers/connection-check'
 import type { SavedPrinter } from './types'
@@ -150,7 +151,9 @@ async function updateSettings(changes: Partial<AutoReconnectSettings>): Promise<
 
 /** At the user's wish, running or not: no events, no back-off, and missing permissions are asked for. */
 async function updateAllPrinterStatus(): Promise<void> {
-  for (const { id } of await getSavedPrinters()) await updateStatus(id)
+  const printers = await getSavedPrinters()
+  if (printers.some(({ connectionType }) => connectionType === 'Bluetooth')) await bluetooth.initialize()
+  for (const { id } of printers) await updateStatus(id)
 }
 
 const getStatus = (): AutoReconnectStatus => ({

@@ -15,6 +15,7 @@ import { createReceiptDataFromPayment } from './receipt-data'
 import * as savedPrinters from './saved-printers'
 import * as connectionCheck from './saved-printers/connection-check'
 
+export type { PrintText } from './delivery'
 export type { ReceiptData, ReceiptDataInput } from './receipt-data'
 export type { PrintConfig, SavedPrinter } from './types'
 

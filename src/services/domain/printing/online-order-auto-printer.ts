@@ -1,8 +1,12 @@
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/types/online-order'
+import { messageOf } from '@/utils/errors'
 
 import { isDefaultVariation } from './kitchen-auto-printer/lines'
-import { printReceiptByFunction, printReceiptByFunctionName } from './print-routing'
+import { layOut } from './delivery'
+import { dropPrintJobs, keepPrintJobs } from './kept-jobs'
+import { printReceiptByFunction, receiptText, requirePrinterOf, requireProfileId } from './print-routing'
 import { createReceiptDataFromPayment, type ReceiptData } from './receipt-data'
 
 export interface OnlineOrderPrintContext {
@@ -54,18 +58,36 @@ function toOnlineOrderReceipt(
   }
 }
 
-/** In the kitchen, or else on the receipt printer. Throws when neither takes it. */
-async function printOnlineOrder(...order: Parameters<typeof toOnlineOrderReceipt>): Promise<void> {
-  const receipt = toOnlineOrderReceipt(...order)
-  try {
-    await printReceiptByFunctionName('kitchen_ticket', receipt)
-  } catch (error) {
-    console.warn(
-      '[OnlineOrderAutoPrinter] kitchen_ticket profile failed, falling back to default printer',
-      error,
-    )
-    await printReceiptByFunction(receipt)
-  }
+/** What kept it from printing at once; it is kept then. Throws when the kitchen has no printer. */
+async function printInKitchen(
+  signature: string,
+  receipt: ReceiptData,
+  ticketId: string,
+): Promise<string | null> {
+  const profileId = await requireProfileId('kitchen_ticket')
+  const text = layOut(receiptText(receipt), await requirePrinterOf(profileId))
+  const title = ['Online order', receipt.customerName].filter(Boolean).join(' - ')
+  const [printing] = await keepPrintJobs([{ profileId, ticketId, title, signature, text }])
+  const outcome = await printing
+  return outcome?.status === 'waiting' ? outcome.reason : null
+}
+
+/** In the kitchen, or else on the receipt printer. Throws when neither takes it now; the kitchen's prints it later. */
+async function printOnlineOrder(...given: Parameters<typeof toOnlineOrderReceipt>): Promise<void> {
+  const [{ id }, , { ticketId }] = given
+  const receipt = toOnlineOrderReceipt(...given)
+  const signature = `online order ${id}`
+  const obstacle = await printInKitchen(signature, receipt, ticketId).catch((error) =>
+    messageOf(error, 'failed'),
+  )
+  if (obstacle === null) return
+  console.warn(
+    '[OnlineOrderAutoPrinter] kitchen_ticket profile failed, falling back to default printer',
+    obstacle,
+  )
+  await printReceiptByFunction(receipt)
+  const kept = usePrintJobsStore.getState().jobs.filter((job) => job.signature === signature)
+  await dropPrintJobs(kept.map((job) => job.id))
 }
 
 export const OnlineOrderAutoPrinter = { printOnlineOrder }

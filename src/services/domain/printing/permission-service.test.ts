@@ -13,7 +13,8 @@ beforeEach(() => alertQueue.setState({ alerts: [] }))
 
 test.each([
   { why: 'Android 11 has no Bluetooth permissions', apiLevel: 30, refused: [SCAN], denied: [], titles: [] },
-  { why: 'the approximate location is enough', apiLevel: 31, refused: [FINE], denied: [], titles: [] },
+  { why: 'the approximate location is enough', apiLevel: 30, refused: [FINE], denied: [], titles: [] },
+  { why: 'Android 12 needs no location', apiLevel: 31, refused: [FINE, COARSE], denied: [], titles: [] },
   {
     why: 'location refused',
     apiLevel: 30,
@@ -22,11 +23,11 @@ test.each([
     titles: [LOCATION_ALERT],
   },
   {
-    why: 'both refused',
+    why: 'all refused',
     apiLevel: 33,
     refused: [FINE, COARSE, SCAN],
-    denied: ['Bluetooth', 'Location'],
-    titles: [LOCATION_ALERT, 'Bluetooth Permissions Required'],
+    denied: ['Bluetooth'],
+    titles: ['Bluetooth Permissions Required'],
   },
 ])('$why', async ({ apiLevel, refused, denied, titles }) => {
   Object.assign(permissionState, { apiLevel, refused, asked: [] })

@@ -55,8 +55,7 @@ const showBluetoothPermissionDeniedAlert = (refused: Permission[]) =>
       ...refused,
       '\nPlease enable these permissions manually:\n',
       `1. Go to ${SETTINGS_PATH}`,
-      '2. Enable "Nearby devices" or "Device connection"',
-      '3. Enable "Location" if not already enabled\n',
+      '2. Enable "Nearby devices" or "Device connection"\n',
       'Your device: Android 12+',
     ],
     CANCEL,
@@ -94,7 +93,10 @@ const showPermissionHelpDialog = () =>
 const lookUp = (names: Permission[]) =>
   Promise.all(names.map((name) => hasPermission(name).catch(() => false)))
 
-const hasLocation = async () => (await lookUp(LOCATION)).includes(true)
+/** From Android 12 on, printers are found without it. */
+const needsLocation = () => getApiLevel() < 31
+
+const hasLocation = async () => !needsLocation() || (await lookUp(LOCATION)).includes(true)
 
 async function requestLocationPermission(): Promise<boolean> {
   try {

@@ -34,7 +34,7 @@ const left = (text: string) => `\x1ba\x00${text}\n`
 const centred = (text: string) => `\x1ba\x01${text}\n\x1ba\x00`
 const bold = (text: string) => `\x1bE\x01${text}\x1bE\x00`
 const INIT = '\x1b@'
-const CUT = '\n\x1bd\x01\x1dV\x01'
+const CUT = '\n\x1bd\x05\x1dV\x01'
 /** 50 mm at 203 dpi. */
 const FEED = '\x1bJ\xff\x1bJ\x91'
 const DOUBLE = '='.repeat(42)
@@ -85,7 +85,7 @@ test('the receipt of a sale', async () => {
     left(DOUBLE) + '\n',
     centred(bold('Pleasure doing business with you')) + centred(SINGLE) + '\n',
     centred('#R-1') + centred('ID: 77') + centred('05/03/2026 14:07  Ada') + centred(DOUBLE) + '\n',
-    CUT + FEED,
+    CUT,
   ]
   expect(counter.jobs).toEqual([expected.join('')])
 })
@@ -115,7 +115,7 @@ test('an unpaid bill', async () => {
     left(DOUBLE) + '\n',
     centred(bold('THANK YOU')) + centred('Please settle payment at the counter') + centred(SINGLE) + '\n',
     centred('R-1') + centred('05/03/2026 14:07  Ada') + centred(DOUBLE) + '\n',
-    CUT + FEED,
+    CUT,
   ]
   expect(counter.jobs).toEqual([expected.join('')])
 })
@@ -164,6 +164,22 @@ test.each([
   expect(counter.jobs[0]).toContain(heading)
   expect(counter.jobs[0]!.includes(CUT)).toBe(isCut)
 })
+
+test.each(['Cash', 'UNPAID BILL', 'ONLINE ORDER', 'UPDATE TICKET'])(
+  'on 58 mm paper no line of "%s" is broken by the printer',
+  async (paymentMethod) => {
+    await service.renamePrinter(counter.record.id, 'XP-58')
+    const cartItems = [{ name: 'Grilled chicken with chips', quantity: 2, price: 12500, totalPrice: 25000 }]
+    const contactEmail = 'orders@harbour-grill.example'
+    await service.printReceiptByProfileId(
+      'profile-receipt-default',
+      aReceipt({ paymentMethod, cartItems, amount: 25000, contactEmail }),
+    )
+    const lines = counter.jobs[0]!.replace(/\x1b@|\x1b[aEdJ][^]|\x1d![^]|\x1dV(\x01|B\x00)/g, '').split('\n')
+    expect(lines.filter((line) => line.length > 32)).toEqual([])
+    if (paymentMethod !== 'UPDATE TICKET') expect(lines).toContain('Sub Total:               $25,000')
+  },
+)
 
 test('each missing link of a route has its own message', async () => {
   const print = () => service.printReceiptByFunction(aReceipt())

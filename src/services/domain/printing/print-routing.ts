@@ -1,7 +1,7 @@
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfileFunction } from '@/types/printer-profile'
 
-import { printOnceOverNetwork, printRawTextWithPrinter } from './delivery'
+import { layOut, printOnceOverNetwork, printRawTextWithPrinter, type PrintText } from './delivery'
 import { defaultConfig } from './delivery/config'
 import { runSerial } from './delivery/queue'
 import { printBluetoothEscpos } from './delivery/transports'
@@ -13,7 +13,7 @@ import type { PrintConfig, SavedPrinter } from './types'
 
 type Overrides = Partial<PrintConfig>
 
-async function requireProfileId(
+export async function requireProfileId(
   name: PrinterProfileFunction,
   whenMissing = `No enabled printer profile found for function: ${name}`,
 ): Promise<string> {
@@ -23,7 +23,7 @@ async function requireProfileId(
   return profile.id
 }
 
-async function requirePrinterOf(profileId: string): Promise<SavedPrinter> {
+export async function requirePrinterOf(profileId: string): Promise<SavedPrinter> {
   await whenPrinterProfilesLoaded()
   const profile = usePrinterProfilesStore
     .getState()
@@ -34,14 +34,16 @@ async function requirePrinterOf(profileId: string): Promise<SavedPrinter> {
   return printer
 }
 
-function receiptText(data: ReceiptData, forceAutoCut = false): string {
-  const text = generateReceiptPayload(data)
-  return forceAutoCut || shouldForceBillCut(data) ? appendFullCutCommand(text) : text
-}
+export const receiptText =
+  (data: ReceiptData, forceAutoCut = false) =>
+  (charactersPerLine: number): string => {
+    const text = generateReceiptPayload(data, charactersPerLine)
+    return forceAutoCut || shouldForceBillCut(data) ? appendFullCutCommand(text) : text
+  }
 
 // Through the profiles
 
-export async function printRawTextByProfileId(profileId: string, text: string, overrides?: Overrides) {
+export async function printRawTextByProfileId(profileId: string, text: PrintText, overrides?: Overrides) {
   try {
     return await printRawTextWithPrinter(await requirePrinterOf(profileId), text, overrides)
   } catch (error) {
@@ -52,7 +54,7 @@ export async function printRawTextByProfileId(profileId: string, text: string, o
 
 export const printRawTextByFunction = async (
   name: PrinterProfileFunction,
-  text: string,
+  text: PrintText,
   overrides?: Overrides,
 ) => printRawTextByProfileId(await requireProfileId(name), text, overrides)
 
@@ -87,7 +89,10 @@ export async function printToConnectedPrinter(data: ReceiptData, overrides?: Ove
 export const printReceiptBluetooth = (data: ReceiptData, bluetoothAddress: string, overrides?: Overrides) =>
   runSerial(
     () => normalizeBluetoothPrinter({ bluetoothAddress }),
-    (printer) => printBluetoothEscpos(printer, generateReceiptPayload(data), overrides),
+    (printer, hooks) => {
+      const text = (width: number) => generateReceiptPayload(data, width)
+      return printBluetoothEscpos(printer, layOut(text, printer, overrides), overrides, hooks)
+    },
   )
 
 export function printReceiptNetwork(
@@ -98,5 +103,5 @@ export function printReceiptNetwork(
 ) {
   const { printerWidthMM, printerNbrCharactersPerLine, timeout } = { ...defaultConfig, ...overrides }
   const config = { printerWidthMM, printerNbrCharactersPerLine, timeout }
-  return printOnceOverNetwork(ipAddress, port, generateReceiptPayload(data), config)
+  return printOnceOverNetwork({ ipAddress, port }, (width) => generateReceiptPayload(data, width), config)
 }

@@ -52,13 +52,14 @@ export interface NamedPaymentItem extends Row {
   variationName: string | null
   itemImage: string | null
   itemTileColor: string | null
+  department_id: string | null
 }
 
 /** The lines of a sale stored here; names are null for what the catalog no longer holds. */
 export async function getPaymentItemsByPaymentId(paymentId: number | string): Promise<NamedPaymentItem[]> {
   const items = await executeSelectQuery<NamedPaymentItem>(
     `SELECT line.*, item.name AS itemName, variation.name AS variationName,
-       item.image_url AS itemImage, item.tile_color AS itemTileColor
+       item.image_url AS itemImage, item.tile_color AS itemTileColor, item.department_id
      FROM payment_items line
      LEFT JOIN pos_items item ON item.id = line.item_id
      LEFT JOIN pos_variations variation ON variation.id = line.variation_id

@@ -5,7 +5,7 @@ import { keepUnsentRecords } from './unsent-records'
 
 /**
  * Empties the whole local database at sign-out. What the backend has not accepted yet is kept apart until its
- * owner signs in again; both happen at once or not at all.
+ * owner signs in again; both happen at once or not at all. Kitchen tickets still print: the food is ordered.
  */
 export async function clearAllOfflineDatabaseData(): Promise<boolean> {
   if (!(await ensureDatabaseReady())) {
@@ -18,7 +18,7 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
       await keepUnsentRecords(tx, owner)
       const tables = await tx.all<{ name: string }>(
         `SELECT name FROM sqlite_master
-         WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name <> 'unsent_records'`,
+         WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN ('unsent_records', 'print_jobs')`,
       )
       for (const { name } of tables) {
         try {

@@ -31,6 +31,8 @@ export interface BluetoothBridge {
   disconnect(address: string): Promise<unknown>
   /** One byte per character. */
   write(address: string, bytes: string): Promise<unknown>
+  /** What the device has said since the last read, one character per byte. */
+  read(address: string): Promise<string>
 }
 
 function toEntry({ address, name, bonded, extra }: BluetoothDevice): BluetoothEntry {
@@ -55,6 +57,9 @@ function checked(address: string) {
   return address
 }
 
+/** Otherwise the library holds them back until a line end, and knows only ASCII. */
+const ANSWERS_AS_THEY_ARE = { delimiter: '', charset: 'ISO-8859-1' }
+
 const bridge: BluetoothBridge = {
   isEnabled: () => Classic.isBluetoothEnabled(),
   requestEnabled: async () => (await permitted()).requestBluetoothEnabled(),
@@ -64,12 +69,13 @@ const bridge: BluetoothBridge = {
   pair: async (address) => toEntry(await (await permitted()).pairDevice(checked(address))),
   async connect(address, { secureSocket = true } = {}) {
     // The native side reads `secure`, and ignores the name that the library's types give.
-    const options = { secureSocket, secure: secureSocket }
+    const options = { secureSocket, secure: secureSocket, ...ANSWERS_AS_THEY_ARE }
     return toEntry(await (await permitted()).connectToDevice(checked(address), options))
   },
   isConnected: (address) => Classic.isDeviceConnected(address),
   disconnect: (address) => Classic.disconnectFromDevice(address),
   write: (address, bytes) => Classic.writeToDevice(address, bytes, 'latin1'),
+  read: async (address) => String((await Classic.readFromDevice(address)) ?? ''),
 }
 
 /** Null in a build without the native module. */

@@ -2,45 +2,48 @@ import TcpSocket from 'react-native-tcp-socket'
 
 import { messageOf } from '@/utils/errors'
 
+import type { Wire, WireEvents } from './wire'
+
 export interface TcpTarget {
   host: string
   port: number
-  /** For connecting and writing together, in milliseconds. */
+  /** For connecting, in milliseconds. */
   timeout: number
 }
 
-/** Opens a connection, writes one byte per character, and closes it. */
-export function sendOverTcp({ host, port, timeout }: TcpTarget, bytes: string): Promise<void> {
+export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: WireEvents): Promise<Wire> {
   return new Promise((resolve, reject) => {
-    let isConnecting = true
     let isLate = false
-    // The library has two threads: without a limit of its own, two silent addresses would take both for minutes.
     const socket = TcpSocket.createConnection({ host, port, connectTimeout: timeout }, () => {
-      isConnecting = false
-      if (isLate) close()
-      else if (!socket.destroyed) socket.write(bytes, 'latin1', (error) => (error ? fail(error) : succeed()))
+      clearTimeout(timer)
+      if (isLate) socket.destroy()
+      else if (!socket.destroyed) resolve({ write, finish: () => void socket.end(), close })
     })
+    // A name that is slow to be found is not under the library's limit. The socket closes itself when that has ended:
+    // closing one that is still to be made would end the app.
     const timer = setTimeout(() => {
       isLate = true
       reject(new Error(`${host}:${port} did not answer in time.`))
-      // Closing a socket that still waits for one of those threads would end the app. Its own limit closes it.
-      if (!isConnecting) close()
-    }, timeout)
-    socket.on('error', fail)
-    socket.on('close', fail)
+    }, timeout + 500)
+    socket.on('data', (chunk) => onData(typeof chunk === 'string' ? chunk : chunk.toString('latin1')))
+    socket.on('end', onEnd)
+    socket.on('close', end)
+    socket.on('error', end)
 
-    function close() {
-      clearTimeout(timer)
-      socket.destroy()
-    }
-    function succeed() {
-      resolve()
-      close()
-    }
     /** The library's errors are bare texts, and some are null. */
-    function fail(cause: unknown) {
+    function end(cause: unknown) {
+      clearTimeout(timer)
       reject(new Error(messageOf(cause, `The connection to ${host}:${port} was closed.`)))
-      close()
+      onEnd()
+    }
+    function write(bytes: string) {
+      return new Promise<void>((written, failed) => {
+        // Throws when the socket was closed meanwhile.
+        socket.write(bytes, 'latin1', (error) => (error ? failed(new Error(messageOf(error))) : written()))
+      })
+    }
+    function close() {
+      socket.destroy()
     }
   })
 }

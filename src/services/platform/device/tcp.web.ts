@@ -1,6 +1,7 @@
 import { printersUnavailableReason } from './printer-support.web'
 import type { TcpTarget } from './tcp'
+import type { Wire, WireEvents } from './wire'
 
-export async function sendOverTcp(_target: TcpTarget, _bytes: string): Promise<void> {
+export async function openTcp(_target: TcpTarget, _events: WireEvents): Promise<Wire> {
   throw new Error(printersUnavailableReason)
 }

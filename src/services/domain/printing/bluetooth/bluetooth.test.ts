@@ -31,7 +31,7 @@ test('a write that hangs is repeated once on a new connection, and the next one 
   const radio = attachRadio([{ address: ADDRESS }])
   radio.write.mockImplementationOnce(never)
   await after(
-    8000,
+    8100,
     Promise.all([bluetooth.writeToDevice(ADDRESS, 'A'), bluetooth.writeToDevice(ADDRESS, 'ě')]),
   )
   expect(radio.printed).toEqual(['A', '?'])
@@ -66,22 +66,43 @@ test('pairing asks once at a time, rests a minute after a failure, and never ask
   expect(radio.pair).toHaveBeenCalledTimes(2)
 })
 
-test('a scan lists each device once, is not started twice, and ends by itself', async () => {
+test('a scan lists each device once, is not started twice, and ends when it says so', async () => {
   const radio = attachRadio([
     { address: 'aa ', name: 'Old' },
     { id: 'BB' },
     { address: 'AA', name: 'New' },
     {},
   ])
-  const found = [
+  const scanning = bluetooth.startScan(8)
+  expect(await bluetooth.startScan(8)).toEqual({ success: true, devices: [] })
+  expect(radio.discover).toHaveBeenCalledTimes(1)
+  expect((await after(8000, scanning)).devices).toMatchObject([
     { id: 'AA', name: 'New' },
     { id: 'BB', name: 'Unknown device' },
-  ]
-  expect((await bluetooth.startScan(8)).devices).toMatchObject(found)
-  expect((await bluetooth.startScan(8)).devices).toMatchObject(found)
-  expect(radio.discover).toHaveBeenCalledTimes(1)
-  await jest.advanceTimersByTimeAsync(8000)
+  ])
   expect(bluetooth.isCurrentlyScanning()).toBe(false)
+})
+
+test('a printer is let go for other registers, but not between two prints', async () => {
+  const radio = attachRadio([{ address: ADDRESS }])
+  await bluetooth.writeToDevice(ADDRESS, 'A')
+  await jest.advanceTimersByTimeAsync(9000)
+  await bluetooth.writeToDevice(ADDRESS, 'B')
+  await jest.advanceTimersByTimeAsync(9000)
+  expect(radio.connect).toHaveBeenCalledTimes(1)
+  expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(true)
+  await jest.advanceTimersByTimeAsync(1000)
+  expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(false)
+})
+
+test('a printer that is off keeps no other waiting', async () => {
+  const radio = attachRadio([{ address: ADDRESS }])
+  const connect = radio.connect.getMockImplementation()!
+  radio.connect.mockImplementation((address) => (address === ADDRESS ? connect(address) : never()))
+  const lost = bluetooth.writeToDevice('00:11:22:33:44:F2', 'A').catch((error) => error)
+  await bluetooth.writeToDevice(ADDRESS, 'B')
+  expect(radio.printed).toEqual(['B'])
+  await after(60_000, lost)
 })
 
 test('Bluetooth is not ready while the user declines to switch it on', async () => {

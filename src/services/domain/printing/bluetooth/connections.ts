@@ -1,10 +1,18 @@
-import { findBluetooth, type BluetoothConnectOptions } from '@/services/platform/device/bluetooth'
+import {
+  findBluetooth,
+  type BluetoothBridge,
+  type BluetoothConnectOptions,
+} from '@/services/platform/device/bluetooth'
+import type { Wire } from '@/services/platform/device/wire'
 import { messageOf } from '@/utils/errors'
 import { pause } from '@/utils/time'
 
+import { createInbox, type Inbox } from '../bridge/conversation'
 import { toSingleBytes } from '../bridge/markup'
+import { timeToPrint } from '../bridge/patience'
+import { PrinterError } from '../bridge/printer-error'
 import { normalizeBluetoothAddress, toDevice, type BluetoothConnectResult } from './devices'
-import { getDiscoveredDevices, stopScan } from './discovery'
+import { getDiscoveredDevices, isCurrentlyScanning, stopScan } from './discovery'
 import { findPairedDevice } from './pairing'
 import { withTimeout } from './time-limit'
 
@@ -13,6 +21,7 @@ import { withTimeout } from './time-limit'
 const CONNECT_MS = 6500
 const BETWEEN_ATTEMPTS_MS = 350
 const WRITE_MS = 8000
+const READ_EVERY_MS = 50
 const ADVICE =
   'Make sure the printer is paired in system Bluetooth settings, powered on, and not connected to another phone/tablet.'
 
@@ -90,16 +99,20 @@ async function reconnect(address: string): Promise<void> {
   if (!result.success) throw new Error(result.error)
 }
 
-function prepareWrite(address: string, payload: string): () => Promise<unknown> {
+function requireBridge(address: string): BluetoothBridge {
   const bridge = findBluetooth()
   if (!address) throw new Error('Bluetooth address is required.')
   if (!bridge) throw new Error('Bluetooth write is not available in this build.')
-  return () =>
-    withTimeout(bridge.write(address, toSingleBytes(payload)), WRITE_MS, 'Bluetooth write timed out.')
+  return bridge
 }
 
+/** A long text is taken no faster than it is printed. */
+const writeBytes = (bridge: BluetoothBridge, address: string, bytes: string) =>
+  withTimeout(bridge.write(address, bytes), WRITE_MS + timeToPrint(bytes), 'Bluetooth write timed out.')
+
 export async function writeToDeviceUnlocked(address: string, payload: string): Promise<void> {
-  const write = prepareWrite(address, payload)
+  const bridge = requireBridge(address)
+  const write = () => writeBytes(bridge, address, toSingleBytes(payload))
   if (!(await ensureConnectedUnlocked(address)).success) await reconnect(address)
   try {
     await write()
@@ -110,15 +123,40 @@ export async function writeToDeviceUnlocked(address: string, payload: string): P
   }
 }
 
-/** For a caller with retries of its own: after a failure, its next attempt gets a fresh connection. */
-export async function writeOnceUnlocked(address: string, payload: string): Promise<void> {
-  const write = prepareWrite(address, payload)
+/** Hands over what the printer says, until the answer is called. */
+function follow(bridge: BluetoothBridge, address: string, inbox: Inbox): () => void {
+  let isFollowed = true
+  async function read() {
+    while (isFollowed) {
+      inbox.onData(await bridge.read(address))
+      await pause(READ_EVERY_MS)
+    }
+  }
+  read().catch(inbox.onEnd)
+  return () => void (isFollowed = false)
+}
+
+/** After a failure, the next one gets a fresh connection. */
+export async function converseUnlocked<Result>(
+  address: string,
+  talk: (wire: Wire, inbox: Inbox) => Promise<Result>,
+): Promise<Result> {
+  const bridge = requireBridge(address)
+  // Connecting ends a scan, and a kitchen ticket that waits for its printer would end each one.
+  while (isCurrentlyScanning()) await pause(BETWEEN_ATTEMPTS_MS)
   const connection = await ensureConnectedUnlocked(address)
-  if (!connection.success) throw new Error(connection.error)
+  if (!connection.success) throw new PrinterError('cannot be reached', 'absent', connection.error)
+  // Late answers to the one before.
+  await bridge.read(address).catch(() => '')
+  const inbox = createInbox()
+  const stop = follow(bridge, address, inbox)
+  const write = async (bytes: string) => void (await writeBytes(bridge, address, bytes))
   try {
-    await write()
+    return await talk({ write, close: stop }, inbox)
   } catch (error) {
     await disconnectFromDeviceUnlocked(address)
     throw error
+  } finally {
+    stop()
   }
 }

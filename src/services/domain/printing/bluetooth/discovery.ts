@@ -1,5 +1,6 @@
 import { findBluetooth, type BluetoothEntry } from '@/services/platform/device/bluetooth'
 import { messageOf } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
 
 import { deduplicateDevices, toDevice, type BluetoothDevice } from './devices'
 
@@ -8,6 +9,9 @@ export interface BluetoothScanResult {
   devices: BluetoothDevice[]
   error?: string
 }
+
+/** Between asking for the end of a discovery and its answer. */
+const STOPPING_MS = 2000
 
 let discovered: BluetoothDevice[] = []
 let isScanning = false
@@ -20,7 +24,7 @@ export const getDiscoveredDevices = (): BluetoothDevice[] => [...discovered]
 
 export const isCurrentlyScanning = (): boolean => isScanning
 
-/** The scan counts as running until `seconds` after its devices have come. */
+/** Android looks around for 12 s unless it is stopped; what it has found by then is its answer. */
 export async function startScan(seconds = 15): Promise<BluetoothScanResult> {
   const bridge = findBluetooth()
   if (!bridge) {
@@ -29,16 +33,17 @@ export async function startScan(seconds = 15): Promise<BluetoothScanResult> {
   }
   if (isScanning) return { success: true, devices: getDiscoveredDevices() }
 
-  clearTimeout(autoStop)
   isScanning = true
   discovered = []
+  autoStop = setTimeout(stopScan, seconds * 1000)
   try {
-    discovered = toDevices(await bridge.discover())
-    if (isScanning) autoStop = setTimeout(stopScan, seconds * 1000)
+    const found = await withTimeLimit(bridge.discover(), seconds * 1000 + STOPPING_MS, () => [])
+    discovered = toDevices(found)
     return { success: true, devices: getDiscoveredDevices() }
   } catch (error) {
-    isScanning = false
     return { success: false, devices: [], error: messageOf(error, 'Failed to scan for bluetooth devices.') }
+  } finally {
+    cleanup()
   }
 }
 
@@ -49,10 +54,11 @@ export function cleanup(): void {
 }
 
 export async function stopScan(): Promise<void> {
-  cleanup()
+  clearTimeout(autoStop)
   try {
     await findBluetooth()?.cancelDiscovery()
   } catch (error) {
     console.warn('[Bluetooth] cancelDiscovery failed:', error)
   }
+  isScanning = false
 }

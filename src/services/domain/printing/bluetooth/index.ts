@@ -1,14 +1,16 @@
 import { findBluetooth } from '@/services/platform/device/bluetooth'
-import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { createTaskQueue, type TaskQueue } from '@/services/platform/device/task-queue'
+import type { Wire } from '@/services/platform/device/wire'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import type { Inbox } from '../bridge/conversation'
 import { PermissionService } from '../permission-service'
 import {
   connectToDeviceWithRetriesUnlocked,
+  converseUnlocked,
   disconnectFromDeviceUnlocked,
   ensureConnectedUnlocked,
   isAddressConnected,
-  writeOnceUnlocked,
   writeToDeviceUnlocked,
 } from './connections'
 import {
@@ -22,33 +24,67 @@ import {
 import { cleanup, getDiscoveredDevices, isCurrentlyScanning, startScan, stopScan } from './discovery'
 import { getPairedDevices, pairDeviceUnlocked } from './pairing'
 
-/** The Bluetooth stack never sees two of these at once, whatever their addresses. */
-const runBluetoothOperation = createTaskQueue()
+/** A printer serves one device at a time: other registers get their turn after so long. */
+const IDLE_MS = 10_000
+
+const queues = new Map<string, TaskQueue>()
+const lettingGo = new Map<string, ReturnType<typeof setTimeout>>()
+
+/** One at a time on each device. One that is off takes 13 s to give up on, so no other waits for it. */
+async function runBluetoothOperation<Result>(address: string, operation: () => Promise<Result>) {
+  const queue = queues.get(address) ?? createTaskQueue()
+  queues.set(address, queue)
+  return queue(async () => {
+    clearTimeout(lettingGo.get(address))
+    try {
+      return await operation()
+    } finally {
+      if (await isAddressConnected(address))
+        lettingGo.set(
+          address,
+          setTimeout(() => letGo(address), IDLE_MS),
+        )
+    }
+  })
+}
+
+const letGo = (address: string) =>
+  void queues.get(address)?.(async () => {
+    await disconnectFromDeviceUnlocked(address)
+  })
 
 const queued =
   <Rest extends unknown[], Result>(operation: (address: string, ...rest: Rest) => Promise<Result>) =>
-  (address: string, ...rest: Rest) =>
-    runBluetoothOperation(() => operation(normalizeBluetoothAddress(address), ...rest))
+  (given: string, ...rest: Rest) => {
+    const address = normalizeBluetoothAddress(given)
+    return runBluetoothOperation(address, () => operation(address, ...rest))
+  }
 
 const pairingRequests = createSingleFlight<BluetoothConnectResult>()
 
-/** Asks the user for what is missing, permissions and the adapter: never for work in the background. */
-async function initialize(): Promise<boolean> {
-  const { allGranted } = await PermissionService.requestThermalPrinterPermissions()
+/** Asks the user to switch the adapter on. True when it is on. */
+async function switchOn(): Promise<boolean> {
   const bridge = findBluetooth()
-  if (!allGranted || !bridge) return false
+  if (!bridge) return false
   try {
     if (!(await bridge.isEnabled())) await bridge.requestEnabled()
     return true
   } catch (error) {
-    console.error('[Bluetooth] Initialization failed:', error)
+    console.warn('[Bluetooth] The adapter stays off:', error)
     return false
   }
+}
+
+/** Asks for the permissions too: only where a printer is added or looked after, never at a print. */
+async function initialize(): Promise<boolean> {
+  const { allGranted } = await PermissionService.requestThermalPrinterPermissions()
+  return allGranted && (await switchOn())
 }
 
 /** The only way to Bluetooth. */
 export const BluetoothDeviceService = {
   initialize,
+  switchOn,
   getPairedDevices,
   startScan,
   stopScan,
@@ -64,7 +100,9 @@ export const BluetoothDeviceService = {
   connectToDevice: queued(connectToDeviceWithRetriesUnlocked),
   disconnectFromDevice: queued(disconnectFromDeviceUnlocked),
   writeToDevice: queued(writeToDeviceUnlocked),
-  writeOnce: queued(writeOnceUnlocked),
+  /** The connection is the talk's alone until it ends. */
+  converse: <Result>(address: string, talk: (wire: Wire, inbox: Inbox) => Promise<Result>) =>
+    queued(converseUnlocked<Result>)(address, talk),
 
   deduplicateDevices,
   annotateDevicesWithDetection,

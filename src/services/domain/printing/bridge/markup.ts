@@ -1,4 +1,4 @@
-const INIT = '\x1b@'
+export const INIT = '\x1b@'
 const ALIGN = { L: '\x1ba\x00', C: '\x1ba\x01', R: '\x1ba\x02' }
 const SPANS: Record<string, string> = {
   '<b>': '\x1bE\x01',

@@ -21,18 +21,21 @@ export const get58mmConfig = (): PrintConfig => ({
 
 const GPRINTER_NAMES = ['gprinter', 'g-printer', 'g printer', 'gp-', 'gp_', 'gp ', 'g_', 'g series']
 
+const namesOf = ({ name = '', deviceName = '' }: PrinterInput) => `${name} ${deviceName}`.toLowerCase()
+
 /** These models need far less paper fed to bring the last line past the cutter. */
-export function isGprinter({ name = '', deviceName = '', bluetoothAddress }: PrinterInput): boolean {
-  const names = `${name} ${deviceName}`.toLowerCase()
+export function isGprinter(printer: PrinterInput): boolean {
+  const names = namesOf(printer)
   return (
     GPRINTER_NAMES.some((fragment) => names.includes(fragment)) ||
     hasGSeriesName(names) ||
-    hasKnownPrinterAddress(bluetoothAddress)
+    hasKnownPrinterAddress(printer.bluetoothAddress)
   )
 }
 
+/** Only the name tells how wide the paper is, as in "GP-58". */
 export const getPrinterConfig = (printer: PrinterInput, overrides?: Partial<PrintConfig>): PrintConfig => ({
-  ...defaultConfig,
+  ...(namesOf(printer).includes('58') ? get58mmConfig() : defaultConfig),
   ...(isGprinter(printer) && { mmFeedPaper: 14 }),
   ...overrides,
 })

@@ -1,12 +1,14 @@
 import { attachRadio } from '@test/bluetooth'
 import { startPrinter, type TestPrinter } from '@test/printer'
+import { until } from '@test/until'
 import { ThermalPrinterService as service } from '..'
 import { toPrinterBytes } from '../bridge'
 import { normalizeBluetoothPrinter } from '../saved-printers/record'
 import { compactPrinterFeed } from './paper-feed'
 
 const FEED_50_MM = '\x1bJ\xff\x1bJ\x91'
-const plainJob = (text: string) => `${text}\n\n\n\n\n\n${FEED_50_MM}`
+const INIT = '\x1b@'
+const plainJob = (text: string) => `${INIT}${text}\n\n\n\n\n\n${FEED_50_MM}`
 
 test.each([
   {
@@ -21,7 +23,7 @@ test.each([
     bytes: '\x1b@\x1ba\x00A\n\x1bd\n\x1dV\x01',
   },
   { why: 'commands alone', text: '\x1b@\x1d!\x11A\xff\x00\n', bytes: '\x1b@\x1d!\x11A\xff\x00\n' },
-  { why: 'a letter whose low byte is ESC', text: 'ěp😀', bytes: '?p?' },
+  { why: 'a letter whose low byte is ESC', text: 'ěp😀', bytes: '\x1b@?p?' },
 ])('the bridge: $why', ({ text, bytes }) => {
   expect(toPrinterBytes(text, { autoCut: false, mmFeedPaper: 0 })).toBe(bytes)
 })
@@ -48,27 +50,39 @@ describe('over the network', () => {
 
   test.each([
     { name: 'Counter', text: 'abc', job: plainJob('abc') },
-    { name: 'GP-80', text: 'abc', job: 'abc\n\n\n\x1bJp' },
-    { name: 'g 58', text: '\nabc', job: 'abc\n\n\n\x1bJp' },
-    { name: 'Counter', text: 'abc\x1dVB\x00', job: `abc\x1dVB\x00${FEED_50_MM}` },
+    { name: 'GP-80', text: 'abc', job: `${INIT}abc\n\n\n\x1bJp` },
+    { name: 'g 58', text: '\nabc', job: `${INIT}abc\n\n\n\x1bJp` },
+    { name: 'Counter', text: 'abc\x1dVB\x00', job: `${INIT}abc\x1dVB\x00` },
   ])('$name is fed its own length of paper', async ({ name, text, job }) => {
     await service.printRawTextWithPrinter({ ...printer.record, name }, text)
     expect(printer.jobs).toEqual([job])
   })
 
-  test('a printer that refuses twice and then accepts prints once', async () => {
-    printer.refuse(2)
+  test('one that is busy is tried again until it is free, for a while', async () => {
+    printer.refuse(4)
     expect(await service.printRawTextWithPrinter(printer.record, 'abc')).toBe(true)
     expect(printer.jobs).toEqual([plainJob('abc')])
-    expect(printer.countConnections()).toBe(3)
     expect(await isConnected()).toBe(true)
+
+    printer.refuse()
+    await expect(service.printRawTextWithPrinter(printer.record, 'abc')).rejects.toThrow(
+      'Counter cannot be reached.',
+    )
+    expect(await isConnected()).toBe(false)
   })
 
-  test('the third refusal is the last', async () => {
-    printer.refuse()
-    await expect(service.printRawTextWithPrinter(printer.record, 'abc')).rejects.toThrow()
-    expect(printer.countConnections()).toBe(3)
-    expect(await isConnected()).toBe(false)
+  test.each([
+    { why: 'is out of paper', fail: () => printer.load(0) },
+    { why: 'is open', fail: () => printer.openCover(true) },
+  ])('a printer that $why gets nothing, and those behind learn it at once', async ({ why, fail }) => {
+    fail()
+    const prints = [1, 2, 3].map((n) => service.printRawTextWithPrinter(printer.record, `${n}`))
+    for (const print of prints) await expect(print).rejects.toThrow(`Counter ${why}.`)
+    expect(printer.countConnections()).toBe(1)
+    printer.openCover(false)
+    printer.load()
+    await service.printRawText('4')
+    expect(printer.jobs).toHaveLength(1)
   })
 
   test('of four jobs at once, one to a dead printer, the other three come whole and in order', async () => {
@@ -95,6 +109,45 @@ describe('over the network', () => {
   })
 })
 
+const LONG = `${'A long bill. '.repeat(1000)}END\x1dV\x01`
+
+test.each([
+  { why: 'says when it has printed', model: {} },
+  { why: 'says only how it is', model: { knowsOnlyStatus: true } },
+  { why: 'says nothing', model: { answers: false } },
+])(
+  'a long bill is whole on paper before it counts as printed, on a slow printer that $why',
+  async ({ model }) => {
+    const slow = await startPrinter('Slow', { ...model, buffer: 4096, pace: 400 })
+    await service.printRawTextWithPrinter(slow.record, LONG)
+    expect(slow.jobs.map((job) => job === INIT + LONG)).toEqual([true])
+    await slow.switchOff()
+  },
+)
+
+test('a roll that ends within a bill is waited for, and the bill comes once', async () => {
+  const printer = await startPrinter('Slow', { pace: 400 })
+  printer.load(2000)
+  const printing = service.printRawTextWithPrinter(printer.record, LONG)
+  await until(async () => printer.isWaitingForPaper())
+  printer.load()
+  expect(await printing).toBe(true)
+  expect(printer.jobs.map((job) => job === INIT + LONG)).toEqual([true])
+  await printer.switchOff()
+})
+
+test('a bill that was half on paper when the printer went off is not printed again by itself', async () => {
+  const printer = await startPrinter('Slow', { pace: 50 })
+  const printing = service.printRawTextWithPrinter(printer.record, LONG)
+  const outcome = expect(printing).rejects.toThrow(/^Slow (was cut off|did not take all)\.$/)
+  await until(async () => printer.isHalfway())
+  await printer.switchOff()
+  await printer.switchOn()
+  await outcome
+  expect([printer.jobs, printer.countConnections()]).toEqual([[], 1])
+  await printer.switchOff()
+})
+
 test.each([
   ['No saved printer found. Configure one in Settings.', () => service.printRawText('A')],
   ['No saved Bluetooth printer found.', () => service.printCustomContentBluetooth('A')],
@@ -106,7 +159,7 @@ test.each([
 ])('fails with: %s', (message, print) => expect(print()).rejects.toThrow(message))
 
 describe('over Bluetooth', () => {
-  const direct = 'A\n\n\n\n\n\n'
+  const direct = `${INIT}A\n\n\n\n\n\n`
   const bridged = `\x1b@\x1ba\x00\x1bE\x01A\x1bE\x00\n\n\n\n\n\n${FEED_50_MM}`
 
   function setUp(
@@ -122,9 +175,15 @@ describe('over Bluetooth', () => {
 
   test.each([
     { why: 'an old record is written to directly', failures: 0, job: direct },
-    { why: 'the bridge takes over from the direct write', type: 'Classic', failures: 2, job: bridged },
+    { why: 'the bridge takes over from the direct write', type: 'Classic', failures: 1, job: bridged },
     { why: 'BLE starts with the bridge', type: 'BLE', failures: 0, job: bridged },
-    { why: 'but not on a Gprinter', type: 'BLE', address: 'DC:1D:30:00:00:01', failures: 0, job: 'A\n\n\n' },
+    {
+      why: 'but not on a Gprinter',
+      type: 'BLE',
+      address: 'DC:1D:30:00:00:01',
+      failures: 0,
+      job: `${INIT}A\n\n\n`,
+    },
     { why: 'a direct write is the last resort', type: 'BLE', failures: 3, job: direct },
   ])('$why', async ({ type, failures, address, job }) => {
     const { radio, print } = setUp(type, failures, address)
@@ -132,7 +191,22 @@ describe('over Bluetooth', () => {
     expect(radio.printed).toEqual([job])
   })
 
-  test("when every way fails, the error is the bridge's last", async () => {
-    await expect(setUp('BLE', 5).print()).rejects.toThrow('Write 3 failed.')
+  test('what may have printed is not sent again', async () => {
+    const { radio, print } = setUp('Classic', 0)
+    radio.write.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('Link lost'))
+    await expect(print()).rejects.toThrow('Bluetooth Printer did not take all.')
+    expect(radio.printed).toEqual([])
+  })
+
+  test('a printer that answers over Bluetooth is asked before and after', async () => {
+    const { radio, print } = setUp('Classic', 0)
+    const said: string[] = []
+    radio.read.mockImplementation(async () => said.splice(0).join(''))
+    radio.write.mockImplementation(async (_address, bytes) => {
+      if (bytes.startsWith('\x10\x04')) said.push('\x12\x12\x72')
+      else radio.printed.push(bytes)
+    })
+    await expect(print()).rejects.toThrow('Bluetooth Printer is out of paper.')
+    expect(radio.printed).toEqual([])
   })
 })

@@ -1,18 +1,31 @@
-import { printTcp } from '../bridge'
+import type { PrintHooks } from '../bridge/conversation'
 import { getSavedPrinters } from '../saved-printers'
 import { normalizeBluetoothPrinter, normalizeNetworkPrinter } from '../saved-printers/record'
 import type { PrintConfig, SavedPrinter } from '../types'
+import { getPrinterConfig } from './config'
 import { withTailFeed } from './paper-feed'
 import { runSerial } from './queue'
 import { generateTestReceipt } from './test-receipt'
-import { printBluetoothEscpos, printNetworkEscpos } from './transports'
+import { forgetManners, printBluetoothEscpos, printNetworkEscpos, printTcp } from './transports'
 
 type Overrides = Partial<PrintConfig>
 
-async function deliver(printer: SavedPrinter, text: string, overrides?: Overrides): Promise<true> {
-  const payload = withTailFeed(text, printer)
-  if (printer.connectionType === 'Bluetooth') await printBluetoothEscpos(printer, payload, overrides)
-  else await printNetworkEscpos(printer, payload, overrides)
+/** A text, or how it is laid out in lines of so many characters. */
+export type PrintText = string | ((charactersPerLine: number) => string)
+
+export const layOut = (text: PrintText, printer: SavedPrinter, overrides?: Overrides): string =>
+  typeof text === 'string' ? text : text(getPrinterConfig(printer, overrides).printerNbrCharactersPerLine)
+
+/** The caller has the printer for itself. */
+export async function deliver(
+  printer: SavedPrinter,
+  text: PrintText,
+  overrides?: Overrides,
+  hooks?: PrintHooks,
+): Promise<true> {
+  const payload = withTailFeed(layOut(text, printer, overrides), printer)
+  if (printer.connectionType === 'Bluetooth') await printBluetoothEscpos(printer, payload, overrides, hooks)
+  else await printNetworkEscpos(printer, payload, overrides, hooks)
   return true
 }
 
@@ -28,34 +41,51 @@ async function requireBluetoothPrinter() {
   return printer
 }
 
-export const printRawTextWithPrinter = (printer: SavedPrinter, text: string, overrides?: Overrides) =>
+export const printRawTextWithPrinter = (printer: SavedPrinter, text: PrintText, overrides?: Overrides) =>
   runSerial(
     () => printer,
-    () => deliver(printer, text, overrides),
+    (_, hooks) => deliver(printer, text, overrides, hooks),
   )
 
-export const printRawText = (text: string, overrides?: Overrides) =>
-  runSerial(requireFirstPrinter, (printer) => deliver(printer, withTailFeed(text), overrides))
+export const printRawText = (text: PrintText, overrides?: Overrides) =>
+  runSerial(requireFirstPrinter, (printer, hooks) =>
+    deliver(printer, withTailFeed(layOut(text, printer, overrides)), overrides, hooks),
+  )
 
 export const printCustomContentBluetooth = (text: string, overrides?: Overrides) =>
-  runSerial(requireBluetoothPrinter, (printer) => printBluetoothEscpos(printer, text, overrides))
-
-/** A single attempt, which leaves the saved printers as they are. Feed and cut are the bridge's own. */
-export const printOnceOverNetwork = (ipAddress: string, port: string, text: string, config?: Overrides) =>
-  runSerial(
-    () => normalizeNetworkPrinter({ ipAddress, port }),
-    () => printTcp(ipAddress, parseInt(port, 10), text, config),
+  runSerial(requireBluetoothPrinter, (printer, hooks) =>
+    printBluetoothEscpos(printer, text, overrides, hooks),
   )
 
+/** A single attempt, which leaves the saved printers as they are. Feed and cut are the bridge's own. */
+export const printOnceOverNetwork = (
+  { ipAddress = '', port = '', name }: { ipAddress?: string; port?: string; name?: string },
+  text: PrintText,
+  config?: Overrides,
+) =>
+  runSerial(
+    () => normalizeNetworkPrinter({ ipAddress, port, name }),
+    (printer, hooks) => printTcp(printer, layOut(text, printer, config), config, hooks),
+  )
+
+const testPage = (name: string, address: string) => (charactersPerLine: number) =>
+  generateTestReceipt(name, address, charactersPerLine)
+
+/** Whoever prints a test page may have exchanged the printer. */
 export async function testBluetoothConnection(bluetoothAddress: string, name?: string, deviceName?: string) {
   await runSerial(
     () => normalizeBluetoothPrinter({ bluetoothAddress, name, deviceName, transportType: 'Classic' }),
-    (printer) => printBluetoothEscpos(printer, generateTestReceipt(printer.name, printer.bluetoothAddress)),
+    (printer, hooks) => {
+      forgetManners(printer.id)
+      const page = layOut(testPage(printer.name, printer.bluetoothAddress), printer)
+      return printBluetoothEscpos(printer, page, undefined, hooks)
+    },
   )
   return true
 }
 
 export async function testNetworkConnection(ipAddress: string, port: string, name: string) {
-  await printOnceOverNetwork(ipAddress, port, generateTestReceipt(name, `${ipAddress}:${port}`))
+  forgetManners(`net:${ipAddress}:${port}`)
+  await printOnceOverNetwork({ ipAddress, port, name }, testPage(name, `${ipAddress}:${port}`))
   return true
 }

@@ -1,8 +1,6 @@
+import { hasCutCommand } from '../bridge'
 import type { PrinterInput } from '../types'
 import { isGprinter } from './config'
-
-export const hasCutCommand = (text: string): boolean =>
-  text.includes('\x1dV\x01') || text.includes('\x1dVB\x00')
 
 /** Empty lines after a text that has no cut, so that it can be torn off below its last line. */
 export function withTailFeed(text: string, printer: PrinterInput = {}): string {

@@ -1,22 +1,29 @@
 import { printable } from '../printable-text'
 
-const RULE = `[C]${'='.repeat(37)}`
+const RULE_LENGTH = 37
 
-export const generateTestReceipt = (name: string, address: string, now = new Date()): string =>
-  [
+export function generateTestReceipt(
+  name: string,
+  address: string,
+  charactersPerLine = RULE_LENGTH,
+  now = new Date(),
+): string {
+  const rule = `[C]${'='.repeat(Math.min(RULE_LENGTH, charactersPerLine))}`
+  return [
     '[C]<b>TEST RECEIPT</b>',
-    RULE,
+    rule,
     `[L]Printer: ${printable(name)}`,
     `[L]Address: ${printable(address)}`,
     `[L]Time: ${printable(now.toLocaleString())}`,
-    RULE,
+    rule,
     '[C]This is a test print to verify',
     '[C]your thermal printer connection.',
     '',
     '[C]<b>If you can read this clearly,</b>',
     '[C]<b>your printer is working!</b>',
-    RULE,
+    rule,
     '[C]Thank you for testing',
-    RULE,
+    rule,
     '\n\n',
   ].join('\n')
+}

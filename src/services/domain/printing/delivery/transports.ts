@@ -1,80 +1,135 @@
+import { openTcp } from '@/services/platform/device/tcp'
+import type { Wire } from '@/services/platform/device/wire'
+import { messageOf } from '@/utils/errors'
 import { pause } from '@/utils/time'
 
 import { BluetoothDeviceService } from '../bluetooth'
-import { printBluetooth, printTcp } from '../bridge'
-import { toBluetoothClassicPayload } from '../bridge/markup'
+import { toPrinterBytes, withReset } from '../bridge'
+import { toBluetoothClassicPayload, toSingleBytes } from '../bridge/markup'
 import { updatePrinterStatus } from '../saved-printers'
 import type { BluetoothPrinter, NetworkPrinter, PrintConfig } from '../types'
 import { getPrinterConfig, isGprinter } from './config'
+import { converse, createInbox, type Inbox, type Manners, type PrintHooks } from '../bridge/conversation'
 import { preparePayloadForPrinter } from './paper-feed'
+import { patience, startClock } from '../bridge/patience'
+import { isBusy, PrinterError } from '../bridge/printer-error'
 
-const ATTEMPTS = 3
+/** By the printer's id, since the start of the app. */
+const manners = new Map<string, Manners>()
+
+function mannersOf(printerId: string): Manners {
+  const known = manners.get(printerId) ?? {}
+  manners.set(printerId, known)
+  return known
+}
+
+/** Another printer may have the address now: one that used to answer is asked as if it were new. */
+export const forgetManners = (printerId: string): void => void manners.delete(printerId)
 
 /** The random share keeps two registers that met at one printer from meeting again. */
 const retryWait = (failures: number) =>
-  Math.min(500 * 2 ** (failures - 1), 4000) + Math.floor(Math.random() * 300)
+  Math.min(patience.poll * 2 ** (failures - 1), 4000) + Math.floor(Math.random() * 300)
 
-/** Stores the outcome of every attempt as the printer's status. */
-async function printWithRetries(printerId: string, print: () => Promise<void>, fallbackMessage: string) {
+/** Stores the outcome as the printer's status. */
+async function whileBusy(printerId: string, print: () => Promise<void>): Promise<void> {
+  const elapsed = startClock()
   for (let attempt = 1; ; attempt++) {
     try {
       await print()
       return await updatePrinterStatus(printerId, true)
     } catch (error) {
+      if (isBusy(error) && elapsed() < patience.busy) {
+        await pause(retryWait(attempt))
+        continue
+      }
       await updatePrinterStatus(printerId, false)
-      if (attempt === ATTEMPTS) throw error instanceof Error ? error : new Error(fallbackMessage)
-      await pause(retryWait(attempt))
+      throw error
     }
   }
 }
+
+// Network
+
+async function overTcp<Result>(
+  host: string,
+  port: number,
+  talk: (wire: Wire, inbox: Inbox) => Promise<Result>,
+): Promise<Result> {
+  const isPort = Number.isInteger(port) && port > 0 && port <= 65535
+  if (!host || !isPort) throw new Error('Network printer IP address and port are required.')
+  const inbox = createInbox()
+  const wire = await openTcp({ host, port, timeout: patience.connect }, inbox).catch((error) => {
+    // Most printers take one connection at a time.
+    const isTaken = /refused|reset/i.test(messageOf(error))
+    throw new PrinterError('cannot be reached', isTaken ? 'busy' : 'absent', error)
+  })
+  return talk(wire, inbox).finally(wire.close)
+}
+
+/** One attempt. */
+export const printTcp = (
+  { id, ipAddress, port }: Pick<NetworkPrinter, 'id' | 'ipAddress' | 'port'>,
+  text: string,
+  config: Partial<PrintConfig> = {},
+  hooks?: PrintHooks,
+) =>
+  overTcp(ipAddress, parseInt(port, 10), (wire, inbox) =>
+    converse(wire, inbox, toPrinterBytes(text, config), mannersOf(id), {
+      holdFor: config.timeout,
+      ...hooks,
+    }),
+  )
+
+/** Opens a connection and closes it again: nothing is printed. */
+export const answersOverTcp = (host: string, port: number): Promise<boolean> =>
+  overTcp(host, port, async () => true).catch(() => false)
 
 export async function printNetworkEscpos(
   printer: NetworkPrinter,
   text: string,
   overrides?: Partial<PrintConfig>,
-) {
+  hooks?: PrintHooks,
+): Promise<void> {
   if (!printer.ipAddress || !printer.port)
     throw new Error('Network printer IP address and port are required.')
   const payload = preparePayloadForPrinter(printer, text)
-  await printWithRetries(
-    printer.id,
-    () =>
-      printTcp(printer.ipAddress, parseInt(printer.port, 10), payload, getPrinterConfig(printer, overrides)),
-    'Failed to print to network printer after retries.',
-  )
+  const config = getPrinterConfig(printer, overrides)
+  await whileBusy(printer.id, () => printTcp(printer, payload, config, hooks))
 }
 
-export const printBluetoothClassicEscpos = (address: string, text: string): Promise<void> =>
-  BluetoothDeviceService.writeToDevice(address, text)
+// Bluetooth
 
-async function tryDirectWrite(printer: BluetoothPrinter, payload: string): Promise<boolean> {
-  try {
-    await printBluetoothClassicEscpos(printer.bluetoothAddress, toBluetoothClassicPayload(payload))
-  } catch (error) {
-    console.warn('[ThermalPrinter] Direct Bluetooth write failed:', error)
-    return false
-  }
-  await updatePrinterStatus(printer.id, true)
-  return true
-}
-
-/** A direct write where the printer is known to take one, then the bridge, then a last direct write. */
+/**
+ * A direct write where the printer is known to take one, then the bridge, then a last direct write. None follows one
+ * that may have printed, nor one that has not found the printer.
+ */
 export async function printBluetoothEscpos(
   printer: BluetoothPrinter,
   text: string,
   overrides?: Partial<PrintConfig>,
+  hooks?: PrintHooks,
 ): Promise<void> {
-  if (!printer.bluetoothAddress) throw new Error('Bluetooth printer address is missing.')
+  const { id, bluetoothAddress } = printer
+  if (!bluetoothAddress) throw new Error('Bluetooth printer address is missing.')
   const payload = preparePayloadForPrinter(printer, text)
+  const config = getPrinterConfig(printer, overrides)
+  const direct = withReset(toSingleBytes(toBluetoothClassicPayload(payload)))
+  const bridged = toPrinterBytes(payload, config)
   const isClassic = printer.transportType !== 'BLE' || isGprinter(printer)
-  if (isClassic && (await tryDirectWrite(printer, payload))) return
-  try {
-    await printWithRetries(
-      printer.id,
-      () => printBluetooth(printer.bluetoothAddress, payload, getPrinterConfig(printer, overrides)),
-      'Failed to print to bluetooth printer after retries.',
-    )
-  } catch (error) {
-    if (!(await tryDirectWrite(printer, payload))) throw error
-  }
+  const ways = [...(isClassic ? [direct] : []), bridged, bridged, bridged, direct]
+
+  await whileBusy(id, async () => {
+    for (const [index, bytes] of ways.entries()) {
+      try {
+        return await BluetoothDeviceService.converse(bluetoothAddress, (wire, inbox) =>
+          converse(wire, inbox, bytes, mannersOf(id), { holdFor: config.timeout, ...hooks }),
+        )
+      } catch (error) {
+        // Its link had died unnoticed: the next way gets a new one.
+        if (!isBusy(error)) throw error
+        if (index === ways.length - 1) throw new PrinterError('cannot be reached', 'absent', error)
+        console.warn('[ThermalPrinter] Bluetooth write failed:', error)
+      }
+    }
+  })
 }

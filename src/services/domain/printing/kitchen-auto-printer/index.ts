@@ -4,6 +4,7 @@ import {
   listAddedQuantities,
 } from '@/services/domain/ticket-service/line-comparison'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { withDepartmentNames } from './department-names'
@@ -14,7 +15,7 @@ import {
   type KitchenPrintLine,
   toPrintLine,
 } from './lines'
-import { printGroupsByProfile } from './print-jobs'
+import { type KitchenPrintFailure, type KitchenPrintRequest, printGroupsByProfile } from './print-jobs'
 import { claimSlips } from './recent-prints'
 import { buildEscPosTicket, type KitchenTicketMeta, resolveDepartmentLabel } from './ticket-text'
 
@@ -27,6 +28,8 @@ export type KitchenPrintResult =
   | { status: 'skipped'; reason: 'nothing-to-print' | 'duplicate' }
   /** `departments` got no ticket; all others did. */
   | { status: 'failed'; departments: string[]; message: string }
+  /** These print as soon as their printers can: asking for them again would change nothing. */
+  | { status: 'waiting'; departments: string[]; message: string }
 
 type SavedLines = readonly ComparedLine[] | null | undefined
 
@@ -47,44 +50,65 @@ const computeDeltaCartItems = (items: readonly KitchenPrintItem[], saved: SavedL
     totalPrice: (item.customPrice ?? item.price ?? 0) * item.quantity,
   }))
 
+const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[]): KitchenPrintResult => ({
+  status,
+  departments: failures.flatMap(({ groups }) =>
+    groups.map(({ departmentName }) => resolveDepartmentLabel(departmentName)),
+  ),
+  message: failures.map(({ message }) => message).join(' '),
+})
+
+interface PrintOptions extends Pick<KitchenPrintRequest, 'alsoWrite'> {
+  /** What the ticket had before: two updates may add the same. */
+  saved?: SavedLines
+}
+
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  saved?: SavedLines,
+  { saved, alsoWrite }: PrintOptions = {},
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
-  // Two updates may add the same: what was saved before tells them apart.
-  const request = [meta.ticketId, meta.isUpdate, saved?.map((line) => [lineKey(line), line.quantity])]
-  const { claimed, release } = claimSlips(request, groupByDepartment(lines), Date.now())
-  if (claimed.length === 0) return { status: 'skipped', reason: 'duplicate' }
-
-  const failures = await printGroupsByProfile(claimed, meta)
-  if (failures.length === 0) return { status: 'printed' }
-  const missing = failures.flatMap((failure) => failure.groups)
-  release(missing)
-  const message = failures.map((failure) => failure.message).join(' ')
-  console.error(`[KitchenAutoPrinter] ${message}`)
-  return {
-    status: 'failed',
-    departments: missing.map((group) => resolveDepartmentLabel(group.departmentName)),
-    message,
+  const identity = [meta.ticketId, meta.isUpdate, saved?.map((line) => [lineKey(line), line.quantity])]
+  const { claimed, release } = claimSlips(identity, groupByDepartment(lines), Date.now())
+  if (claimed.length === 0) {
+    const waiting = usePrintJobsStore.getState().jobs.find(({ ticketId }) => ticketId === meta.ticketId)
+    return waiting?.reason
+      ? { status: 'waiting', departments: [], message: waiting.reason }
+      : { status: 'skipped', reason: 'duplicate' }
   }
+
+  const failures = await printGroupsByProfile(claimed, meta, { identity, alsoWrite })
+  if (failures.length === 0) return { status: 'printed' }
+  const unrouted = failures.filter(({ isKept }) => !isKept)
+  release(unrouted.flatMap(({ groups }) => groups))
+  const result = unrouted.length > 0 ? toResult('failed', unrouted) : toResult('waiting', failures)
+  console.error('[KitchenAutoPrinter] Not printed:', failures.map(({ message }) => message).join(' '))
+  return result
 }
 
 const printForNewTicket = async (items: readonly KitchenPrintItem[], meta: KitchenTicketMeta) =>
   printOnce(await withDepartmentNames(linesOfThisDevice(items)), { ...meta, isUpdate: false })
+
+/** Prints lines as they are given: the caller knows whether the kitchen has had others of the ticket. */
+const printRound = async (
+  items: readonly KitchenPrintItem[],
+  meta: KitchenTicketMeta,
+  options: PrintOptions,
+) => printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, options)
 
 /** Prints what was added. The saved lines need their options, or every line with options counts as new. */
 const printForTicketUpdate = async (
   items: readonly KitchenPrintItem[],
   saved: SavedLines,
   meta: KitchenTicketMeta,
-) => printOnce(linesOfThisDevice(computeDeltaCartItems(items, saved)), { ...meta, isUpdate: true }, saved)
+) => printOnce(linesOfThisDevice(computeDeltaCartItems(items, saved)), { ...meta, isUpdate: true }, { saved })
 
 /** No printer's failure is thrown: the answer says what happened, and the caller tells the cashier. */
 export const KitchenAutoPrinter = {
   printForNewTicket,
   printForTicketUpdate,
+  printRound,
   mapCartItems,
   groupByDepartment,
   buildEscPosTicket,

@@ -117,7 +117,7 @@ test('two departments on one printer are one job of two slips', async () => {
     ),
     '\x1dV\x01',
     slip('bar', '\x1bE\x01\x1d!\x110.5 x Soda\n\x1b@    p(C)e\n\n'),
-    '\n\n\x1dV\x01\x1bJ\xff\x1bJ\x91',
+    '\n\n\x1dV\x01',
   ]
   expect(kitchen.jobs).toEqual([expected.join('')])
   expect(result).toEqual({ status: 'printed' })
@@ -177,18 +177,16 @@ test('a second update that adds the same again is no duplicate', async () => {
   expect(kitchen.jobs).toHaveLength(2)
 })
 
-test('a dead printer is named and stops no other; the second try brings only what is missing', async () => {
+test('a dead printer is named and stops no other; what it missed comes by itself when it is back', async () => {
   giveBarItsPrinter()
   await bar.switchOff()
-  expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({
-    status: 'failed',
-    departments: ['bar'],
-    message: 'Failed to print departments for profile "Drinks".',
-  })
+  const waiting = { status: 'waiting', message: 'Bar cannot be reached' }
+  expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({ ...waiting, departments: ['bar'] })
   expect(largeTexts(kitchen)).toEqual([['Grill', '1 x Burger']])
+  expect(await printForNewTicket([soda, burgers(1)], meta)).toMatchObject(waiting)
 
   await bar.switchOn()
-  expect(await printForNewTicket([soda, burgers(1)], meta)).toEqual({ status: 'printed' })
+  await until(async () => bar.jobs.length > 0)
   expect(largeTexts(bar)).toEqual([['bar', '1 x Soda']])
   expect(kitchen.jobs).toHaveLength(1)
 })

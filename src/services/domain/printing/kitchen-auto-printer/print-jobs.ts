@@ -1,9 +1,13 @@
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfile } from '@/types/printer-profile'
 
-import { printRawTextByProfileId } from '../print-routing'
+import { layOut } from '../delivery'
+import { keepPrintJobs, type NewPrintJob } from '../kept-jobs'
+import { requirePrinterOf } from '../print-routing'
 import type { DepartmentPrintGroup } from './lines'
-import { buildJobText, type KitchenTicketMeta } from './ticket-text'
+import { buildPrintSignature } from './recent-prints'
+import { buildJobText, type KitchenTicketMeta, resolveDepartmentLabel } from './ticket-text'
 
 export interface DepartmentRoute {
   /** Null for the departments that no profile prints. */
@@ -11,9 +15,20 @@ export interface DepartmentRoute {
   groups: DepartmentPrintGroup[]
 }
 
+/** What did not print. */
 export interface KitchenPrintFailure {
   groups: DepartmentPrintGroup[]
   message: string
+  /** It is kept, and prints as soon as its printer can. */
+  isKept: boolean
+}
+
+/** What belongs to a print beside its lines. */
+export interface KitchenPrintRequest {
+  /** All that tells one print from another. */
+  identity: unknown
+  /** Written together with the kept tickets, or not at all. */
+  alsoWrite?: (tx: SqliteConnection) => Promise<void>
 }
 
 export function routeDepartmentGroups(
@@ -30,34 +45,67 @@ export function routeDepartmentGroups(
   return routes
 }
 
-async function printRoute(
+interface PreparedRoute {
+  groups: DepartmentPrintGroup[]
+  job: NewPrintJob | null
+  failures: KitchenPrintFailure[]
+}
+
+async function prepare(
   { profile, groups }: DepartmentRoute,
   meta: KitchenTicketMeta,
-): Promise<KitchenPrintFailure[]> {
+  { identity }: KitchenPrintRequest,
+): Promise<PreparedRoute> {
+  const unrouted = (failed: DepartmentPrintGroup[], message: string) => ({
+    groups: failed,
+    message,
+    isKept: false,
+  })
   if (!profile) {
-    return groups.map((group) => ({
-      groups: [group],
-      message: `No enabled default Kitchen printer profile is available for department "${group.departmentName}".`,
-    }))
+    const failures = groups.map((group) =>
+      unrouted(
+        [group],
+        `No enabled default Kitchen printer profile is available for department "${group.departmentName}".`,
+      ),
+    )
+    return { groups, job: null, failures }
   }
-  try {
-    await printRawTextByProfileId(profile.id, buildJobText(groups, meta))
-    return []
-  } catch {
-    // The routing has logged the cause.
+  const printer = await requirePrinterOf(profile.id).catch(() => null)
+  if (!printer) {
     const message = profile.assignedPrinterId
       ? `Failed to print departments for profile "${profile.name}".`
       : `Profile "${profile.name}" has no assigned printer.`
-    return [{ groups, message }]
+    return { groups, job: null, failures: [unrouted(groups, message)] }
   }
+  const departments = groups.map(({ departmentName }) => resolveDepartmentLabel(departmentName)).join(', ')
+  const job = {
+    ...{ profileId: profile.id, ticketId: meta.ticketId },
+    title: [meta.ticketName, departments].filter(Boolean).join(' - '),
+    signature: buildPrintSignature([profile.id, identity], groups),
+    text: layOut((charactersPerLine) => buildJobText(groups, meta, charactersPerLine), printer),
+  }
+  return { groups, job, failures: [] }
 }
 
-/** One job for each profile, all at once. Answers what did not print; that never keeps the rest from printing. */
+/**
+ * One job for each profile, all at once. Answers what did not print; that never keeps the rest from printing. Where there
+ * is a printer, the job is kept until it has printed.
+ */
 export async function printGroupsByProfile(
   groups: DepartmentPrintGroup[],
   meta: KitchenTicketMeta,
+  request: KitchenPrintRequest = { identity: [meta.ticketId, meta.isUpdate, Date.now()] },
 ): Promise<KitchenPrintFailure[]> {
   await whenPrinterProfilesLoaded()
   const routes = routeDepartmentGroups(groups, usePrinterProfilesStore.getState().getProfileForDepartment)
-  return (await Promise.all(routes.map((route) => printRoute(route, meta)))).flat()
+  const prepared = await Promise.all(routes.map((route) => prepare(route, meta, request)))
+  const kept = prepared.flatMap(({ job, groups: own }) => (job ? [{ job, groups: own }] : []))
+  const jobs = kept.map(({ job }) => job)
+  const outcomes = jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, request.alsoWrite)) : []
+  const waiting = outcomes.flatMap((outcome, index) =>
+    outcome.status === 'waiting'
+      ? [{ groups: kept[index]!.groups, message: outcome.reason, isKept: true }]
+      : [],
+  )
+  return [...prepared.flatMap(({ failures }) => failures), ...waiting]
 }

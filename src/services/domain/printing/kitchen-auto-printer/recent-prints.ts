@@ -9,7 +9,7 @@ const departmentKeyOf = ({ departmentId, departmentName }: DepartmentPrintGroup)
   `${departmentId}:${departmentName}`
 
 /** `request` is all else that tells one print from another. */
-function buildPrintSignature(request: unknown, groups: DepartmentPrintGroup[]): string {
+export function buildPrintSignature(request: unknown, groups: DepartmentPrintGroup[]): string {
   const sorted = [...groups].sort((a, b) => departmentKeyOf(a).localeCompare(departmentKeyOf(b)))
   const linesOf = ({ items }: DepartmentPrintGroup) =>
     items.map(({ itemName, quantity, note, modifiers }) => [itemName, quantity, note ?? '', modifiers ?? []])

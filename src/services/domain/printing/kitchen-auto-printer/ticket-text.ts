@@ -1,7 +1,7 @@
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 
 import { KITCHEN_COMMANDS } from '../layouts/commands'
-import { notePieces, ticketTime } from '../layouts/formats'
+import { LINE_WIDTH, notePieces, ticketTime } from '../layouts/formats'
 import { printable } from '../printable-text'
 import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
 
@@ -16,8 +16,7 @@ export interface KitchenTicketMeta {
   date?: Date | null
 }
 
-const { INIT, ALIGN_CENTER, BOLD_ON, SIZE_DOUBLE, SIZE_WIDE, COLOR_RED, PARTIAL_CUT, DOTTED_RULE } =
-  KITCHEN_COMMANDS
+const { INIT, ALIGN_CENTER, BOLD_ON, SIZE_DOUBLE, SIZE_WIDE, COLOR_RED, PARTIAL_CUT } = KITCHEN_COMMANDS
 
 export function resolveDepartmentLabel(departmentName: string): string {
   const name = departmentName.trim()
@@ -48,8 +47,10 @@ export const buildEscPosTicket = (
   items: KitchenPrintLine[],
   meta: KitchenTicketMeta,
   withCut: boolean,
-): string =>
-  [
+  charactersPerLine = LINE_WIDTH,
+): string => {
+  const dots = '.'.repeat(charactersPerLine)
+  return [
     INIT,
     meta.isUpdate ? `${heading('*** REPRINT ***')}\n` : '',
     `${heading(resolveDepartmentLabel(departmentName))}\n`,
@@ -57,16 +58,21 @@ export const buildEscPosTicket = (
     `${heading(meta.ticketName ?? '', SIZE_WIDE)}\n`,
     line(ticketTime(meta.date ?? new Date())),
     meta.teamMemberName ? line(meta.teamMemberName) : '',
-    `${ALIGN_CENTER}\n${DOTTED_RULE}\n\n${INIT}`,
+    `${ALIGN_CENTER}\n${dots}\n\n${INIT}`,
     ...items.map(itemText),
-    `${ALIGN_CENTER}${DOTTED_RULE}\n\n\n\n\n`,
+    `${ALIGN_CENTER}${dots}\n\n\n\n\n`,
     withCut ? PARTIAL_CUT : '',
   ].join('')
+}
 
 /** All that one printer gets of a ticket: a slip for each department. */
-export function buildJobText(groups: DepartmentPrintGroup[], meta: KitchenTicketMeta): string {
+export function buildJobText(
+  groups: DepartmentPrintGroup[],
+  meta: KitchenTicketMeta,
+  charactersPerLine?: number,
+): string {
   const slips = groups.map(({ departmentName, items }, index) =>
-    buildEscPosTicket(departmentName, items, meta, index < groups.length - 1),
+    buildEscPosTicket(departmentName, items, meta, index < groups.length - 1, charactersPerLine),
   )
   return `${slips.join('')}\n\n${PARTIAL_CUT}`
 }

@@ -1,6 +1,6 @@
 import { printable } from '../printable-text'
 import { align, boldLine, cut, feed, init, largeLine, textSize } from './commands'
-import { notePieces, ticketTime } from './formats'
+import { LINE_WIDTH, notePieces, ticketTime } from './formats'
 
 export interface DepartmentTicketItem {
   name?: string | null
@@ -20,8 +20,6 @@ export interface DepartmentTicketData {
   isUpdate?: boolean
 }
 
-const DOTS = '.'.repeat(40)
-
 export const departmentLabelOf = ({ departmentName }: DepartmentTicketData): string =>
   departmentName && departmentName !== 'General' ? departmentName : 'Kitchen'
 
@@ -33,8 +31,9 @@ const banner = (text: string): string => `${align('center')}${largeLine(`*** ${p
 const itemText = (item: DepartmentTicketItem): string =>
   [largeLine(itemLabelOf(item)), ...notePieces(item.note).map((piece) => `   ( ${piece} )\n`), '\n'].join('')
 
-export const generateTicketPayload = (ticket: DepartmentTicketData): string =>
-  [
+export function generateTicketPayload(ticket: DepartmentTicketData, width = LINE_WIDTH): string {
+  const dots = '.'.repeat(Math.min(40, width))
+  return [
     `${init()}\n`,
     ticket.isUpdate ? banner('REPRINT') : '',
     banner(departmentLabelOf(ticket).toUpperCase()),
@@ -42,8 +41,9 @@ export const generateTicketPayload = (ticket: DepartmentTicketData): string =>
     `${textSize(2, 1)}${printable(ticket.ticketName)}\n${textSize(1, 1)}\n`,
     `${align('left')}${ticketTime(ticket.dateTime)}\n`,
     ticket.teamMember ? `${printable(ticket.teamMember)}\n` : '',
-    `${align('center')}${DOTS}\n\n${boldLine(printable(ticket.serviceType))}\n${DOTS}\n\n${align('left')}`,
+    `${align('center')}${dots}\n\n${boldLine(printable(ticket.serviceType))}\n${dots}\n\n${align('left')}`,
     ticket.items.map(itemText).join('') || 'No items found\n',
-    `${align('center')}${DOTS}\n\nPrepare and serve items above\nKitchen ticket\n\n\n`,
+    `${align('center')}${dots}\n\nPrepare and serve items above\nKitchen ticket\n\n\n`,
     feed(3) + cut(),
   ].join('')
+}

@@ -7,8 +7,6 @@ import { formatPrice, LINE_WIDTH, padLine } from './formats'
 export type Line = string | false
 
 export const BLANK = ''
-export const DOUBLE_RULE = '='.repeat(LINE_WIDTH)
-export const RULE = '-'.repeat(LINE_WIDTH)
 
 export const left = (text: string): string => `[L]${printable(text)}`
 export const centred = (text: string): string => `[C]${printable(text)}`
@@ -23,8 +21,38 @@ export const labelled = (aligned: typeof left, label: string, value: string | nu
 /** Measured as it prints: making a text printable can change its length. */
 export const clipped = (text: string, length: number): string => printable(text).slice(0, length)
 
-export const priced = (label: string, amount: number): string =>
-  padLine(printable(label), formatPrice(amount))
+/** What fills a line of so many characters. */
+export const columnsOf = (width: number = LINE_WIDTH) => ({
+  width,
+  doubleRule: '='.repeat(width),
+  rule: '-'.repeat(width),
+  pad: (label: string, value: string): string => padLine(label, value, width),
+  /** The label gives way to a long amount, so that the row stays one line. */
+  priced(label: string, amount: number): string {
+    const price = formatPrice(amount)
+    return padLine(clipped(label, Math.max(0, width - price.length - 1)), price, width)
+  },
+})
 
-export const toPayload = (lines: Line[]): string =>
-  lines.map((line) => (line === false ? '' : `${line}\n`)).join('')
+export type Columns = ReturnType<typeof columnsOf>
+
+const TAGS = /^\[[LCR]\]|<[^>]*>/g
+
+/** Broken between its words: a printer would break it anywhere. */
+function wrapped(line: string, width: number): string[] {
+  if (line.replace(TAGS, '').length <= width) return [line]
+  const [, tag = '', indent = '', text = ''] = /^(\[[LCR]\])?( *)(.*)$/.exec(line) ?? []
+  const lines = ['']
+  for (const word of text.split(' ')) {
+    const longer = [lines.at(-1), word].filter(Boolean).join(' ')
+    if ((indent + longer).replace(TAGS, '').length <= width) lines[lines.length - 1] = longer
+    else lines.push(word)
+  }
+  return lines.filter(Boolean).map((part) => tag + indent + part)
+}
+
+export const toPayload = (lines: Line[], width: number = LINE_WIDTH): string =>
+  lines
+    .flatMap((line) => (line === false ? [] : wrapped(line, width)))
+    .map((line) => `${line}\n`)
+    .join('')

@@ -1,8 +1,8 @@
 import { toCents } from '@/utils/money'
 
 import { type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
-import { formatPrice, padLine } from './formats'
-import { clipped, DOUBLE_RULE, left, type Line, priced } from './markup'
+import { formatPrice } from './formats'
+import { clipped, type Columns, left, type Line } from './markup'
 
 interface TaxRow {
   label: string
@@ -52,11 +52,15 @@ function roundingOf(terms: number[], total: number): number {
   return (toCents(total) - sum(terms.map((term) => Math.sign(term) * toCents(Math.abs(term))))) / 100
 }
 
-const signed = (label: string, amount: number): string =>
-  left(padLine(label, `${amount < 0 ? '-' : ''}${formatPrice(Math.abs(amount))}`))
-
 /** From the subtotal to the rule above the total. */
-export function sumBlock(data: ReceiptData, discountLabel: string, taxes: TaxRow[]): Line[] {
+export function sumBlock(
+  data: ReceiptData,
+  { pad, priced, doubleRule }: Columns,
+  discountLabel: string,
+  taxes: TaxRow[],
+): Line[] {
+  const signed = (label: string, amount: number) =>
+    left(pad(label, `${amount < 0 ? '-' : ''}${formatPrice(Math.abs(amount))}`))
   const discount = Math.min(data.discountAmount, data.subtotal)
   const added = taxes.filter((tax) => tax.isAdded).map((tax) => tax.amount)
   const rounding = roundingOf([data.subtotal, -discount, ...added], data.total)
@@ -65,6 +69,6 @@ export function sumBlock(data: ReceiptData, discountLabel: string, taxes: TaxRow
     discount > 0 && signed(discountLabel, -discount),
     ...taxes.map(({ label, amount }) => left(priced(label, amount))),
     rounding !== 0 && signed('Rounding:', rounding),
-    left(DOUBLE_RULE),
+    left(doubleRule),
   ]
 }

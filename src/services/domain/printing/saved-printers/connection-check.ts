@@ -12,7 +12,7 @@ export interface ConnectionCheck {
 }
 
 export interface CheckOptions {
-  /** Nobody asked for this check: it raises no alert, asks for no permission and breaks off no scan. */
+  /** Nobody asked for this check: it does not ask for the adapter, breaks off no scan, and leaves alone what works. */
   inBackground?: boolean
 }
 
@@ -21,8 +21,13 @@ const NOT_SAVED: ConnectionCheck = { isValid: false, printer: null, error: 'No s
 // A silent printer takes 13 s to give up on. Unshared, the polls would pile up in front of every print.
 const reconnecting = createSingleFlight<boolean>()
 
+/** So long a Bluetooth printer that was reached counts as connected in the background: others want to print there too. */
+const TRUSTED_MS = 300_000
+const reachedAt = new Map<string, number>()
+
 async function isReachable(address: string, { inBackground }: CheckOptions): Promise<boolean> {
-  if (!inBackground) await bluetooth.initialize()
+  if (!inBackground) await bluetooth.switchOn()
+  else if (Math.abs(Date.now() - (reachedAt.get(address) ?? 0)) < TRUSTED_MS) return true
   if (await bluetooth.isAddressConnected(address)) return true
   if (inBackground && bluetooth.isCurrentlyScanning()) return false
   return reconnecting.run(
@@ -37,9 +42,12 @@ async function findFault(printer: SavedPrinter, options: CheckOptions): Promise<
     return Number.isNaN(parseInt(printer.port, 10)) ? 'Saved network printer configuration is invalid.' : null
   }
   try {
-    return (await isReachable(printer.bluetoothAddress, options))
-      ? null
-      : 'Bluetooth printer is disconnected.'
+    const { bluetoothAddress: address, isConnected } = printer
+    // A print that failed since has found out more.
+    if (!isConnected) reachedAt.delete(address)
+    if (!(await isReachable(address, options))) return 'Bluetooth printer is disconnected.'
+    if (!reachedAt.has(address) || !options.inBackground) reachedAt.set(address, Date.now())
+    return null
   } catch (error) {
     console.warn('[ThermalPrinter] Bluetooth connection check failed:', error)
     return 'Bluetooth connection check failed.'

@@ -1,10 +1,10 @@
-import { ThermalPrinterService } from '@/services/domain/printing'
+import { type PrintText, ThermalPrinterService } from '@/services/domain/printing'
 import { ESCPOSCommands } from '@/services/domain/printing/escpos-commands'
 import type { ReportFigures, ReportTab } from '@/types/report'
 import { formatCount } from '@/utils/number-format'
 
 import { captionsOf } from '../captions'
-import { center, type Money, moneyIn, pair, SEPARATOR, wrap } from './lines'
+import { type Lines, linesOf, type Money, moneyIn } from './lines'
 
 const CUT = '\x1dV\x01'
 const TRAILER = `\n${ESCPOSCommands.feed(4).repeat(2)}${CUT}`
@@ -13,21 +13,29 @@ const TRAILER = `\n${ESCPOSCommands.feed(4).repeat(2)}${CUT}`
 const block = (heading: string, lines: string[], ...end: string[]): string[] =>
   lines.length > 0 ? [heading, ...lines, ...end] : []
 
-const expenseLines = ({ expenseSummary: summary, expensesByCategory }: ReportFigures, money: Money) => [
+const expenseLines = (
+  { expenseSummary: summary, expensesByCategory }: ReportFigures,
+  money: Money,
+  { pair, separator }: Lines,
+) => [
   'SUMMARY',
   pair('Total expenses', money(summary.totalExpenses)),
   pair('Paid expenses', money(summary.paidExpenses)),
   pair('Outstanding', money(summary.outstandingExpenses)),
   pair('Expense count', summary.expenseCount),
-  SEPARATOR,
+  separator,
   ...block(
     'BY CATEGORY',
     expensesByCategory.slice(0, 10).map(({ categoryName, amount }) => pair(categoryName, money(amount))),
   ),
 ]
 
-const salesLines = ({ summary, coverageNote, ...lists }: ReportFigures, money: Money) => [
-  ...(coverageNote ? [...wrap(coverageNote), SEPARATOR] : []),
+const salesLines = (
+  { summary, coverageNote, ...lists }: ReportFigures,
+  money: Money,
+  { pair, separator, wrap }: Lines,
+) => [
+  ...(coverageNote ? [...wrap(coverageNote), separator] : []),
   'SUMMARY',
   pair('Gross sales', money(summary.grossSales)),
   pair('Net sales', money(summary.netSales)),
@@ -35,25 +43,25 @@ const salesLines = ({ summary, coverageNote, ...lists }: ReportFigures, money: M
   pair('Taxes', money(summary.taxes)),
   pair('Transactions', summary.salesCount),
   pair('Average sale', money(summary.averageSale)),
-  SEPARATOR,
+  separator,
   ...block(
     'PAYMENT METHODS',
     Object.entries(lists.netSalesByProvider)
       .slice(0, 8)
       .map(([method, amount]) => pair(method, money(amount))),
-    SEPARATOR,
+    separator,
   ),
   ...block(
     'CATEGORIES',
     lists.topCategories.slice(0, 8).map(({ name, amount }) => pair(name, money(amount))),
-    SEPARATOR,
+    separator,
   ),
   ...block(
     'DEPARTMENT SALES',
     lists.departmentSales.map(({ name, quantity, totalSales }) =>
       pair(`${name} x${formatCount(quantity)}`, money(totalSales)),
     ),
-    SEPARATOR,
+    separator,
   ),
   ...block(
     'TEAM MEMBER SALES',
@@ -63,29 +71,32 @@ const salesLines = ({ summary, coverageNote, ...lists }: ReportFigures, money: M
   ),
 ]
 
-/** Plain text of 42 columns, which ends with its own feed and cut. */
+/** Plain text, which ends with its own feed and cut. */
 export function buildReportPrintout(
   figures: ReportFigures,
   tab: ReportTab,
   currencyCode: string,
   now: Date,
+  charactersPerLine?: number,
 ): string {
+  const layout = linesOf(charactersPerLine)
+  const { center, pair, separator } = layout
   const { title, period, salesFocus, generated } = captionsOf(figures.filter, tab, now)
   const bodyOf = tab === 'expenses' ? expenseLines : salesLines
   const lines = [
     center(title.toUpperCase()),
     center(period),
-    SEPARATOR,
+    separator,
     pair('Sales Filter', salesFocus),
     pair('Generated', generated),
-    SEPARATOR,
-    ...bodyOf(figures, moneyIn(currencyCode)),
+    separator,
+    ...bodyOf(figures, moneyIn(currencyCode), layout),
   ]
   return lines.join('\n') + TRAILER
 }
 
 /** On the printer for receipts or, when that fails for any reason, on the first saved one. */
-export async function sendReportPrintout(text: string): Promise<void> {
+export async function sendReportPrintout(text: PrintText): Promise<void> {
   await ThermalPrinterService.printRawTextByFunction('receipt', text).catch(() =>
     ThermalPrinterService.printRawText(text),
   )

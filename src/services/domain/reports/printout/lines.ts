@@ -1,12 +1,10 @@
 import { ESCPOSCommands } from '@/services/domain/printing/escpos-commands'
+import { LINE_WIDTH } from '@/services/domain/printing/layouts/formats'
 import { printable } from '@/services/domain/printing/printable-text'
 import { numberFormat } from '@/utils/number-format'
 import { toNumeric } from '@/utils/numbers'
 
-const WIDTH = 42
 const SHORTEST_LABEL = 8
-
-export const SEPARATOR = '-'.repeat(WIDTH)
 
 /** What has no ASCII form is dropped; `printable` then disarms what would pass for the printer's markup. */
 function sanitizeThermalText(text: string): string {
@@ -19,22 +17,27 @@ function truncate(text: string, length: number): string {
   return folded.length > length ? `${folded.slice(0, length - 1).trimEnd()}.` : folded
 }
 
-export function center(text: string): string {
-  const line = truncate(text, WIDTH)
-  return ' '.repeat(Math.floor((WIDTH - line.length) / 2)) + line
+/** How a line of so many characters is filled. */
+export function linesOf(width = LINE_WIDTH) {
+  const fullLine = new RegExp(`\\S.{0,${width - 1}}(?= |$)|\\S{${width}}`, 'g')
+  return {
+    separator: '-'.repeat(width),
+    center(text: string): string {
+      const line = truncate(text, width)
+      return ' '.repeat(Math.floor((width - line.length) / 2)) + line
+    },
+    /** The label gives way. The value is never cut: the printer wraps a line that it makes too long. */
+    pair(label: string, value: string | number): string {
+      const right = sanitizeThermalText(String(value))
+      const left = truncate(label, Math.max(SHORTEST_LABEL, width - right.length - 1))
+      return ESCPOSCommands.padLine(left, right, width)
+    },
+    /** A sentence, broken between its words. */
+    wrap: (text: string): string[] => sanitizeThermalText(text).match(fullLine) ?? [],
+  }
 }
 
-/** The label gives way. The value is never cut: the printer wraps a line that it makes too long. */
-export function pair(label: string, value: string | number): string {
-  const right = sanitizeThermalText(String(value))
-  const left = truncate(label, Math.max(SHORTEST_LABEL, WIDTH - right.length - 1))
-  return ESCPOSCommands.padLine(left, right, WIDTH)
-}
-
-const FULL_LINE = new RegExp(`\\S.{0,${WIDTH - 1}}(?= |$)|\\S{${WIDTH}}`, 'g')
-
-/** A sentence, broken between its words. */
-export const wrap = (text: string): string[] => sanitizeThermalText(text).match(FULL_LINE) ?? []
+export type Lines = ReturnType<typeof linesOf>
 
 export type Money = (amount: number) => string
 

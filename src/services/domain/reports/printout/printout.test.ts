@@ -9,8 +9,9 @@ import { reportNoon } from '@test/reports'
 import { emptyFigures } from '../aggregate'
 import { filterFromPreset } from '../filter'
 import { buildReportPrintout, sendReportPrintout } from '.'
-import { center, moneyIn, pair, SEPARATOR } from './lines'
+import { linesOf as layoutOf, moneyIn } from './lines'
 
+const { center, pair, separator: SEPARATOR } = layoutOf()
 const TRAILER = '\n\x1bd\x04\x1bd\x04\x1dV\x01'
 const empty = emptyFigures(filterFromPreset('today', reportNoon))
 

@@ -2,6 +2,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { logStatement } from '@/services/platform/database/log-statement'
 import { catalogMetadataTables, catalogTables } from './catalog'
 import { expenseTables } from './expenses'
+import { printingTables } from './printing'
 import { logTables, salesTables } from './sales'
 import { completeTable, readColumns, type Table } from './table'
 import { teamTables } from './team'
@@ -15,6 +16,7 @@ const steps = [
   { tables: cachedTicketTables, failure: 'Error creating cached ticket tables:' },
   { tables: ticketActionTables, failure: 'Error creating ticket action policy tables:' },
   { tables: teamTables, failure: 'Error creating offline team tables:' },
+  { tables: printingTables, failure: 'Error creating printing tables:' },
 ]
 
 /**

@@ -1,0 +1,211 @@
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { randomUUID } from '@/services/platform/device/random'
+import { type PrintJob, usePrintJobsStore } from '@/store/usePrintJobsStore'
+import { messageOf } from '@/utils/errors'
+import { createSingleFlight } from '@/utils/single-flight'
+import { withTimeLimit } from '@/utils/time'
+
+import { patience } from '../bridge/patience'
+import { PrinterError } from '../bridge/printer-error'
+import { deliver } from '../delivery'
+import { lineOf } from '../delivery/queue'
+import { forgetManners } from '../delivery/transports'
+import { requirePrinterOf } from '../print-routing'
+import type { SavedPrinter } from '../types'
+import { markAsPossibleCopy } from './copy-mark'
+import { deleteJobs, insertJobs, markJobSent, readJobs } from './table'
+
+// Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
+// prints them all the same.
+
+export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason'>
+export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
+
+const listJobs = () => usePrintJobsStore.getState().jobs
+const isKept = (job: PrintJob) => listJobs().some(({ id }) => id === job.id)
+const changeJobs = (change: (jobs: PrintJob[]) => PrintJob[]) =>
+  usePrintJobsStore.setState(({ jobs }) => ({ jobs: change(jobs) }))
+const changeJob = (id: string, changes: Partial<PrintJob>) =>
+  changeJobs((jobs) => jobs.map((job) => (job.id === id ? { ...job, ...changes } : job)))
+
+const logUnkept = (error: unknown) =>
+  console.error('[PrintJobs] The device could not write down a kitchen ticket:', error)
+
+/** Of those whose callers still want to know. */
+const listeners = new Map<string, (outcome: JobOutcome) => void>()
+
+function tell(id: string, outcome: JobOutcome) {
+  listeners.get(id)?.(outcome)
+  listeners.delete(id)
+}
+
+// Loading
+
+let isLoaded = false
+const loading = createSingleFlight<void>()
+
+/** What an earlier run of the app has left comes first. */
+const load = () =>
+  loading.run(async () => {
+    if (isLoaded) return
+    const left = await readJobs().catch((error) => {
+      logUnkept(error)
+      return []
+    })
+    changeJobs((jobs) => [...left, ...jobs])
+    isLoaded = true
+  })
+
+// Printing
+
+const working = new Set<string>()
+/** Those for which something was added while they were worked on. */
+const wanted = new Set<string>()
+const retries = new Map<string, { timer: ReturnType<typeof setTimeout>; wait: number }>()
+
+/** Null while the profile has none: the job goes to the next one that it is given. */
+async function findPrinters(): Promise<Map<string, SavedPrinter | null>> {
+  const printers = new Map<string, SavedPrinter | null>()
+  for (const { profileId } of listJobs()) {
+    if (!printers.has(profileId)) printers.set(profileId, await requirePrinterOf(profileId).catch(() => null))
+  }
+  return printers
+}
+
+function setAside(ids: string[], reason: string) {
+  changeJobs((jobs) => jobs.map((job) => (ids.includes(job.id) ? { ...job, reason } : job)))
+  for (const id of ids) tell(id, { status: 'waiting', reason })
+}
+
+/** At first soon, then more and more rarely. */
+function retryLater(key: string) {
+  const before = retries.get(key)
+  clearTimeout(before?.timer)
+  const wait = Math.min(before ? before.wait * 2 : patience.retry, patience.longestRetry)
+  retries.set(key, { timer: setTimeout(printKeptJobs, wait), wait })
+}
+
+async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error: unknown) => void) {
+  await lineOf(printer.id).keepTurn((line) =>
+    deliver(printer, job.isSent ? markAsPossibleCopy(job.text) : job.text, undefined, {
+      async onSending() {
+        if (!isKept(job)) throw new Error('Dropped')
+        changeJob(job.id, { isSent: true })
+        // The kitchen does not wait for a long write of something else.
+        await withTimeLimit(markJobSent(job.id), patience.end * 2, () => undefined).catch(logUnkept)
+      },
+      onTrouble(error) {
+        line.onTrouble?.(error)
+        onTrouble(error)
+      },
+      // It has the ticket, and prints it as soon as it has paper.
+      holdFor: Infinity,
+    }),
+  )
+  changeJobs((jobs) => jobs.filter(({ id }) => id !== job.id))
+  tell(job.id, { status: 'printed' })
+  await deleteJobs([job.id]).catch(logUnkept)
+}
+
+/** The oldest first, until one does not print. */
+async function workOn(printer: SavedPrinter): Promise<void> {
+  const findOwn = async () => {
+    const printers = await findPrinters()
+    return listJobs().filter(({ profileId }) => printers.get(profileId)?.id === printer.id)
+  }
+  const setOwnAside = async (error: unknown) => {
+    const why = error instanceof PrinterError ? `${printer.name} ${error.message}` : messageOf(error)
+    setAside(
+      (await findOwn()).map(({ id }) => id),
+      why,
+    )
+  }
+  for (let [job] = await findOwn(); job; [job] = await findOwn()) {
+    try {
+      await printJob(job, printer, (error) => void setOwnAside(error))
+      clearTimeout(retries.get(printer.id)?.timer)
+      retries.delete(printer.id)
+      const rest = new Set((await findOwn()).map(({ id }) => id))
+      changeJobs((jobs) => jobs.map((one) => (rest.has(one.id) ? { ...one, reason: undefined } : one)))
+    } catch (error) {
+      if (!isKept(job)) continue
+      console.warn(`[PrintJobs] "${job.title}" did not print:`, error)
+      await setOwnAside(error)
+      return retryLater(printer.id)
+    }
+  }
+}
+
+const NO_PRINTER = 'No printer is assigned'
+
+/** Prints what is kept, on all printers at once. Never fails, and goes on by itself until nothing is left. */
+export async function printKeptJobs(): Promise<void> {
+  await load()
+  const printers = await findPrinters()
+  const homeless = listJobs().filter(({ profileId }) => printers.get(profileId) === null)
+  if (homeless.length > 0) {
+    setAside(
+      homeless.map(({ id }) => id),
+      NO_PRINTER,
+    )
+    retryLater(NO_PRINTER)
+  }
+  for (const printer of printers.values()) {
+    if (!printer) continue
+    if (working.has(printer.id)) {
+      wanted.add(printer.id)
+      continue
+    }
+    working.add(printer.id)
+    void workOn(printer).finally(() => {
+      working.delete(printer.id)
+      if (wanted.delete(printer.id)) void printKeptJobs()
+    })
+  }
+}
+
+/**
+ * Keeps the jobs, together with what `alsoWrite` writes, and prints them. The answers tell of each whether it printed, as
+ * soon as that is known. One that waits already is not kept twice.
+ */
+export async function keepPrintJobs(
+  requests: NewPrintJob[],
+  alsoWrite?: (tx: SqliteConnection) => Promise<void>,
+): Promise<Promise<JobOutcome>[]> {
+  await load()
+  const createdAt = new Date().toISOString()
+  const entries = requests.map((request) => {
+    const known = listJobs().find((job) => job.signature === request.signature)
+    const job: PrintJob = known ?? { ...request, id: randomUUID(), isSent: false, createdAt }
+    return { job, isNew: !known }
+  })
+  const added = entries.flatMap(({ job, isNew }) => (isNew ? [job] : []))
+  changeJobs((jobs) => [...jobs, ...added])
+  const outcomes = entries.map(({ job, isNew }) =>
+    !isNew && job.reason
+      ? Promise.resolve<JobOutcome>({ status: 'waiting', reason: job.reason })
+      : new Promise<JobOutcome>((resolve) => {
+          const others = listeners.get(job.id)
+          listeners.set(job.id, (outcome) => {
+            others?.(outcome)
+            resolve(outcome)
+          })
+        }),
+  )
+  await insertJobs(added, alsoWrite).catch(logUnkept)
+  void printKeptJobs()
+  return outcomes
+}
+
+/** Forgets them. What a printer has of them already is printed all the same. */
+export async function dropPrintJobs(ids: string[]): Promise<void> {
+  changeJobs((jobs) => jobs.filter(({ id }) => !ids.includes(id)))
+  for (const id of ids) tell(id, { status: 'waiting', reason: 'Dropped' })
+  await deleteJobs(ids).catch(logUnkept)
+}
+
+/** Somebody has looked after the printers: whatever they used to answer, they are asked anew. */
+export async function printNow(): Promise<void> {
+  for (const printer of (await findPrinters()).values()) if (printer) forgetManners(printer.id)
+  await printKeptJobs()
+}

@@ -1,0 +1,98 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+
+import { assignPrinter } from '@test/assign-printer'
+import { startPrinter, type TestPrinter } from '@test/printer'
+import { until } from '@test/until'
+
+import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
+
+import { KitchenAutoPrinter } from '../kitchen-auto-printer'
+import { dropPrintJobs, printKeptJobs } from '.'
+import { readJobs } from './table'
+
+const folder = mkdtempSync(join(tmpdir(), 'kitchen-killed-'))
+process.env.REGISTER_DATA_DIR = folder
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const tableOf = (job: string) => Number(/Table (\d+)\./.exec(job)?.[1])
+const MARK = 'may be a second copy'
+const jobs = () => usePrintJobsStore.getState().jobs
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+
+let kitchen: TestPrinter
+beforeEach(() => {
+  for (const method of ['warn', 'error', 'log'] as const) jest.spyOn(console, method).mockImplementation()
+})
+afterEach(() => kitchen.switchOff())
+
+const send = (table: number) =>
+  KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }], {
+    ticketId: `later-${table}`,
+    ticketName: `Table ${table}.`,
+  })
+
+test('50 tickets, two empty rolls, a busy printer, one that is switched off, and a register that is killed', async () => {
+  kitchen = await startPrinter('Kitchen', { pace: 50 })
+  const rollEnds = () => until(async () => kitchen.isWaitingForPaper())
+  kitchen.load(2000)
+  const order = JSON.stringify({ record: kitchen.record, count: 50 })
+  const register = spawn(process.execPath, ['--import', 'tsx', resolve('test/killed-kitchen.ts'), order], {
+    env: process.env,
+    stdio: 'ignore',
+  })
+  const killed = new Promise((end) => register.on('exit', (_, signal) => end(signal)))
+
+  await rollEnds()
+  kitchen.load(2000)
+  await rollEnds()
+  kitchen.refuse(3)
+  kitchen.load()
+  await until(async () => kitchen.jobs.length >= 30 && kitchen.isHalfway())
+  await kitchen.switchOff()
+  register.kill('SIGKILL')
+  expect(await killed).toBe('SIGKILL')
+
+  await assignPrinter(kitchen.record)
+  void printKeptJobs()
+  await until(async () => jobs().some(({ reason }) => reason === 'Kitchen cannot be reached'))
+  await kitchen.switchOn()
+  await until(async () => kitchen.jobs.length >= 50 && jobs().length === 0)
+
+  expect(kitchen.jobs.map(tableOf)).toEqual(upTo(50))
+  const copies = kitchen.jobs.filter((job) => job.includes(MARK)).map(tableOf)
+  expect(copies).toEqual([kitchen.torn.length > 0 && tableOf(kitchen.torn[0]!)])
+})
+
+test('a ticket that waits is not kept twice, and can be dropped', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  kitchen.load(0)
+  const waiting = { status: 'waiting', message: 'Kitchen is out of paper' }
+  expect(await Promise.all([send(1), send(2)])).toMatchObject([waiting, waiting])
+  expect(await send(1)).toMatchObject(waiting)
+  const titles = ['Table 1. - Kitchen', 'Table 2. - Kitchen']
+  expect(jobs().map(({ title }) => title)).toEqual(titles)
+  // A sign-out leaves them: the food is ordered.
+  await clearAllOfflineDatabaseData()
+  expect((await readJobs()).map(({ title }) => title)).toEqual(titles)
+
+  await dropPrintJobs([jobs()[0]!.id])
+  kitchen.load()
+  await until(async () => jobs().length === 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([2])
+})
+
+test('what waits for a broken printer comes from the one that takes its place', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  await kitchen.switchOff()
+  expect(await send(3)).toMatchObject({ status: 'waiting' })
+  kitchen = await startPrinter('Bar')
+  await assignPrinter(kitchen.record)
+  await until(async () => kitchen.jobs.length > 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([3])
+})

@@ -1,0 +1,45 @@
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { PrintJob } from '@/store/usePrintJobsStore'
+
+interface JobRow {
+  id: string
+  profile_id: string
+  ticket_id: string
+  title: string
+  signature: string
+  text: string
+  is_sent: number
+  created_at: string
+}
+
+export async function readJobs(): Promise<PrintJob[]> {
+  const rows = await executeSelectQuery<JobRow>('SELECT * FROM print_jobs ORDER BY rowid')
+  return rows.map(({ profile_id, ticket_id, is_sent, created_at, ...row }) => ({
+    ...row,
+    profileId: profile_id,
+    ticketId: ticket_id,
+    isSent: is_sent === 1,
+    createdAt: created_at,
+  }))
+}
+
+export const insertJobs = (jobs: PrintJob[], alsoWrite?: (tx: SqliteConnection) => Promise<void>) =>
+  writeTransaction(async (tx) => {
+    const rows = jobs.map(({ id, title, signature, text, ...job }) => ({
+      ...{ id, title, signature, text, profile_id: job.profileId, ticket_id: job.ticketId },
+      ...{ is_sent: job.isSent ? 1 : 0, created_at: job.createdAt },
+    }))
+    await insertRows(tx, 'print_jobs', rows)
+    await alsoWrite?.(tx)
+  })
+
+export const markJobSent = (id: string) =>
+  writeTransaction((tx) => tx.run('UPDATE print_jobs SET is_sent = 1 WHERE id = ?', [id]))
+
+export const deleteJobs = (ids: string[]) =>
+  writeTransaction((tx) =>
+    tx.run('DELETE FROM print_jobs WHERE id IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]),
+  )

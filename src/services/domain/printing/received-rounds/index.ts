@@ -1,0 +1,117 @@
+import { findLatestTicket } from '@/services/domain/ticket-service/lists'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { resetAtSignOut } from '@/store/account-stores'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import type { TicketWithItems } from '@/types/ticket'
+
+import { findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
+import { forgetKnown, pruneKnown, readKnown, type Start, startAnew, writeKnown } from './table'
+
+export type { Round } from './find-rounds'
+
+export type AlsoWrite = (tx: SqliteConnection) => Promise<void>
+
+/** Calls `alsoWrite` in the transaction that keeps the print; answers whether there was anything to keep. */
+type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<boolean>
+
+interface Memory {
+  start: Start
+  lines: Map<string, KnownLine>
+}
+
+let memory: Memory | null = null
+let isRead = false
+resetAtSignOut(() => {
+  memory = null
+  isRead = false
+})
+
+const logUnkept = (error: unknown) =>
+  console.error('[ReceivedRounds] What was printed could not be written down:', error)
+
+/** A ticket has a line of its own here: one without lines is known too. */
+const ticketMark = (id: string): KnownLine => ({ id, ticketId: id, what: '', quantity: 0, isOpen: false })
+
+const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnownLines(ticket)]
+
+async function recall(tickets: readonly TicketWithItems[]): Promise<void> {
+  if (isRead) return
+  const known = await readKnown()
+  isRead = true
+  if (!known) return
+  memory = { start: known.start, lines: new Map(known.lines.map((line) => [line.id, line])) }
+  const open = tickets.flatMap(recordOf).flatMap(({ id }) => memory?.lines.get(id) ?? [])
+  await pruneKnown(open).catch(logUnkept)
+}
+
+const wasMerged = (ticketId: string): Promise<boolean> =>
+  findLatestTicket(ticketId).then(
+    (ticket) => ticket?.void_reason_code === 'merged',
+    () => false,
+  )
+
+/** Of a round, what other registers have added. */
+function withoutOwn({ ticket, lines, isFirst }: Round): Round {
+  const { takeOwnUnits } = useLocalTicketPrintGuardStore.getState()
+  return { ticket, lines: takeOwnUnits(ticket.id, lines), isFirst }
+}
+
+const passes = createTaskQueue()
+
+/**
+ * Looks through the open tickets of a location, and prints what other registers have added since the last look, also
+ * when the app was closed meanwhile. What was open at the very first look is left alone.
+ */
+export const printReceivedRounds = (
+  tickets: readonly TicketWithItems[],
+  locationId: string,
+  isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
+  print: Print,
+): Promise<void> =>
+  passes(async () => {
+    await recall(tickets)
+    if (memory?.start.locationId !== locationId) {
+      const lines = tickets.flatMap(recordOf)
+      memory = {
+        start: { locationId, time: Date.now() },
+        lines: new Map(lines.map((line) => [line.id, line])),
+      }
+      return startAnew(memory.start, lines).catch(logUnkept)
+    }
+    const { start, lines: known } = memory
+    const rounds = await findRounds(known, tickets, (id) => known.has(id), wasMerged)
+    const printed = new Map(
+      rounds
+        .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, start.time))
+        .map(withoutOwn)
+        .filter(({ lines }) => lines.length > 0)
+        .map((round) => [round.ticket.id, round]),
+    )
+
+    const open = new Set<string>()
+    for (const ticket of tickets) {
+      const changed = recordOf(ticket).filter((line) => {
+        open.add(line.id)
+        const before = known.get(line.id)
+        return before?.quantity !== line.quantity || before.ticketId !== line.ticketId
+      })
+      for (const line of recordOf(ticket)) known.set(line.id, line)
+      if (changed.length === 0) continue
+      const round = printed.get(ticket.id)
+      const write = (tx: SqliteConnection) => writeKnown(tx, changed)
+      const keep = () => writeTransaction(write).catch(logUnkept)
+      if (!round) await keep()
+      else void print(round, write).then((isKept) => (isKept ? undefined : keep()))
+    }
+    for (const line of known.values()) if (!open.has(line.id)) line.isOpen = false
+  })
+
+/** Switched off, it starts with what is open when it is switched on again. */
+export const forgetReceivedRounds = (): Promise<void> =>
+  passes(async () => {
+    memory = null
+    isRead = true
+    await forgetKnown().catch(logUnkept)
+  })

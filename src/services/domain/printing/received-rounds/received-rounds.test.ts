@@ -1,0 +1,92 @@
+import { randomUUID } from 'node:crypto'
+
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { resetAccountStores } from '@/store/account-stores'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import type { TicketLine, TicketWithItems } from '@/types/ticket'
+
+import { forgetReceivedRounds, printReceivedRounds } from '.'
+
+const aLine = (id: string, quantity: number, what = id): TicketLine =>
+  ({ id, item_id: what, variation_id: null, note: null, modifiers: [], quantity }) as never
+
+const aTicket = (id: string, ...items: TicketLine[]): TicketWithItems => ({ id, items }) as never
+
+let location: string
+let printed: string[]
+
+/** The open tickets as they are read next. */
+async function read(...tickets: TicketWithItems[]) {
+  printed = []
+  const written: Promise<unknown>[] = []
+  await printReceivedRounds(
+    tickets,
+    location,
+    () => true,
+    async ({ ticket, lines }, alsoWrite) => {
+      for (const line of lines) printed.push(`${ticket.id}: ${line.quantity} ${line.item_id}`)
+      written.push(writeTransaction(alsoWrite))
+      return true
+    },
+  )
+  await Promise.all(written)
+  return printed
+}
+
+beforeEach(() => void (location = randomUUID()))
+
+/** The app's memory is gone, the device's file is not. */
+const restart = () => resetAccountStores()
+
+test('what was there is left alone; what is added is printed once, also after a restart', async () => {
+  expect(await read(aTicket('A', aLine('a1', 2)))).toEqual([])
+  expect(await read(aTicket('A', aLine('a1', 3)), aTicket('B', aLine('b1', 1)))).toEqual([
+    'A: 1 a1',
+    'B: 1 b1',
+  ])
+  restart()
+  const later = [
+    aTicket('A', aLine('a1', 3), aLine('a2', 1)),
+    aTicket('B', aLine('b1', 1)),
+    aTicket('C', aLine('c1', 1)),
+  ]
+  expect(await read(...later)).toEqual(['A: 1 a2', 'C: 1 c1'])
+  expect(await read(...later)).toEqual([])
+
+  await forgetReceivedRounds()
+  expect(await read(aTicket('D', aLine('d1', 1)))).toEqual([])
+})
+
+test('one taken off and ordered again is new work', async () => {
+  await read(aTicket('A', aLine('a1', 3)))
+  await read(aTicket('A', aLine('a1', 2)))
+  expect(await read(aTicket('A', aLine('a1', 3)))).toEqual(['A: 1 a1'])
+})
+
+test.each([
+  {
+    why: 'a closed ticket that goes on as a new one',
+    now: [aTicket('B', aLine('a1', 3), aLine('a2', 1))],
+    printed: ['B: 1 a2'],
+  },
+  {
+    why: 'a part that was split off',
+    now: [aTicket('A', aLine('a1', 2)), aTicket('B', aLine('b1', 1, 'a1'))],
+    printed: [],
+  },
+  {
+    why: 'another table that orders the same as the one that pays',
+    now: [aTicket('C', aLine('c1', 3, 'a1'))],
+    printed: ['C: 3 a1'],
+  },
+])('food that has moved is not cooked again, new food is: $why', async ({ now, printed: expected }) => {
+  await read(aTicket('A', aLine('a1', 3)))
+  expect(await read(...now)).toEqual(expected)
+})
+
+test('what was added here is not printed as an arrival; what others added to the same ticket is', async () => {
+  await read(aTicket('A', aLine('a1', 2)))
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 1 })
+  expect(await read(aTicket('A', aLine('a1', 3)))).toEqual([])
+  expect(await read(aTicket('A', aLine('a1', 4), aLine('a2', 1)))).toEqual(['A: 1 a1', 'A: 1 a2'])
+})

@@ -1,0 +1,31 @@
+import type { Table } from './table'
+
+export const printingTables: Table[] = [
+  // Kitchen tickets until they are on paper. They belong to the device, as its printers do: a sign-out leaves them.
+  {
+    name: 'print_jobs',
+    columns: {
+      id: 'TEXT PRIMARY KEY',
+      profile_id: 'TEXT NOT NULL',
+      ticket_id: 'TEXT NOT NULL',
+      title: 'TEXT NOT NULL',
+      signature: 'TEXT NOT NULL',
+      text: 'TEXT NOT NULL',
+      // 1 = it may be on paper: it was sent, and the printer has not said that it printed.
+      is_sent: 'INTEGER NOT NULL DEFAULT 0',
+      created_at: 'TEXT NOT NULL',
+    },
+  },
+  // What the kitchen has of the tickets of all registers, while this one prints those that it receives.
+  {
+    name: 'received_lines',
+    columns: {
+      id: 'TEXT PRIMARY KEY',
+      ticket_id: 'TEXT NOT NULL',
+      // Item, variation, options and note
+      what: 'TEXT NOT NULL',
+      quantity: 'NUMERIC NOT NULL',
+      seen_at: 'TEXT NOT NULL',
+    },
+  },
+]

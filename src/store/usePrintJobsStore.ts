@@ -1,0 +1,22 @@
+import { create } from 'zustand'
+
+/** A kitchen ticket that is not on paper yet, as far as is known. */
+export interface PrintJob {
+  id: string
+  /** Of the printer profile: another printer may be given to it while the job waits. */
+  profileId: string
+  ticketId: string
+  /** For the cashier: the ticket's name and its departments. */
+  title: string
+  /** What tells a request from its repetition. */
+  signature: string
+  text: string
+  /** Some or all of it may be on paper. */
+  isSent: boolean
+  createdAt: string
+  /** Why it waits; missing while nothing is wrong. */
+  reason?: string
+}
+
+/** The oldest first. What is kept of them on the device is up to those who print them. */
+export const usePrintJobsStore = create(() => ({ jobs: [] as PrintJob[] }))
