@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import type { ItemEdit, VariationEntry } from '@/services/domain/pos-service/update-item'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 import { CATALOG_SNAPSHOT_SCHEMA_VERSION, type CatalogSnapshot } from '@/types/catalog-snapshot'
 
@@ -17,6 +18,19 @@ export const aVariation = (over: Partial<ItemVariation> = {}): ItemVariation => 
   created_at: longAgo,
   updated_at: longAgo,
   ...over,
+})
+
+/** What a form hands over that knew no more than what it has changed. */
+export const anItemEdit = (
+  changed: ItemEdit['changed'],
+  { edited = [], added = [] }: { edited?: VariationEntry[]; added?: Partial<VariationEntry>[] } = {},
+): ItemEdit => ({
+  loaded: {},
+  changed,
+  variations: {
+    loaded: edited.map(({ id }) => ({ id })),
+    changed: [...edited, ...added.map((one) => ({ id: randomUUID(), ...one }))],
+  },
 })
 
 /** With one variation, unless others are given. */

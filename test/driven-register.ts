@@ -13,6 +13,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import type { Location } from '@/types/location'
 
+import { anItemEdit } from './catalog'
 import { type IntakeOrder, takeInOnlineOrders } from './driven-intake'
 import { carryOutStaffOrder, type StaffOrder } from './driven-staff'
 import { carryOutTicketOrder, type TicketOrder } from './driven-tickets'
@@ -86,7 +87,10 @@ async function carryOut(order: Order): Promise<unknown> {
     }
     case 'edit': {
       const { ware, price, stock_quantity } = order
-      return updateItem(ware.itemId, { variations: [{ id: ware.variationId, price, stock_quantity }] })
+      return updateItem(
+        ware.itemId,
+        anItemEdit({}, { edited: [{ id: ware.variationId, price, stock_quantity }] }),
+      )
     }
     case 'ticket':
       return carryOutTicketOrder(order, userId)

@@ -11,12 +11,14 @@ import {
 } from '@/services/domain/modifier-service/changes'
 import type { CustomerRow } from '@/services/domain/customer-service/records'
 import { createTax, updateTax } from '@/services/domain/tax-service'
+import type { CatalogItem, Category } from '@/types/catalog'
 import type { Expense, Vendor } from '@/types/expense'
 import type { TeamMember } from '@/types/team'
 import type { Location } from '@/types/location'
 import { changesBetween } from '@/utils/changes'
 import { pause } from '@/utils/time'
 
+import { EditCategoryModal } from './categories/form/EditCategoryModal'
 import { CreateCustomerScreen } from './customers/CreateCustomerScreen'
 import { DepartmentsTab } from './departments/DepartmentsTab'
 import { DiscountScreen } from './discounts/DiscountScreen'
@@ -24,6 +26,7 @@ import { EditExpenseModal } from './expenses/bill/BillForm'
 import { EditVendorModal } from './expenses/vendor/EditVendorModal'
 import { CreateEditLocationModal } from './locations/CreateEditLocationModal'
 import { ModifiersManagement } from './modifiers/ModifiersManagement'
+import { EditItemModal } from './item-editor/EditItemModal'
 import { ManageFloorsTables } from './tables/ManageFloorsTables'
 import { TaxesScreen } from './taxes/TaxesScreen'
 import { TeamMemberEditModal } from './team/TeamMemberEditModal'
@@ -161,6 +164,23 @@ const FORMS: Record<string, OpenForm> = {
     told: 'Nickname was changed to Pier by somebody else meanwhile. It is now Quay.',
     beside: { name: 'Olive Grill', address_line_1: '2 Dock Road', report_day_cutoff: '04:00' },
   },
+  item: {
+    table: 'pos_items',
+    row: { name: 'Tea', price: 500, tile_color: '#009844', track_stock: false },
+    shown: (item: CatalogItem, onClose) => <EditItemModal isVisible item={item} onClose={onClose} />,
+    ...{ field: 'Item name', typed: 'Chai', column: 'name', theirs: 'Black tea' },
+    told: 'Name was changed to Black tea by somebody else meanwhile. It is now Chai.',
+    beside: { description: 'Hot', price: 600, tile_color: '#9B0027', is_taxable: false },
+  },
+  category: {
+    table: 'pos_categories',
+    row: { name: 'Drinks' },
+    shown: (category: Category, onClose) => <EditCategoryModal category={category} onClose={onClose} />,
+    ...{ field: 'Category name', typed: 'Beverages', column: 'name', theirs: 'Teas' },
+    told: 'Name was changed to Teas by somebody else meanwhile. It is now Beverages.',
+    beside: { description: 'Hot', tile_color: '#009844' },
+    isRemoved: true,
+  },
 }
 
 /** A form that its route or list would open and close. */
@@ -173,6 +193,8 @@ function Opened({ draw }: { draw: (onClose: () => void) => ReactElement }) {
 async function addBeneath(shop: Shop, table: string): Promise<object> {
   if (table === 'pos_locations') return {}
   const place = { location_id: shop.locationId }
+  if (table === 'pos_items')
+    return { ...place, category_id: await shop.add('pos_categories', { name: 'Drinks' }) }
   return table === 'pos_expenses'
     ? { ...place, vendor_id: await shop.add('pos_vendors', { name: 'Dairy', ...place }) }
     : place

@@ -4,7 +4,6 @@ export type StockAdjustmentType = 'received' | 'recount' | 'damage' | 'theft' | 
 export interface StockAdjustment {
   variationId: string
   itemId: string
-  /** Not rounded. */
   newQuantity: number
   previousQuantity: number
   /** Negative for removals. */
@@ -14,6 +13,8 @@ export interface StockAdjustment {
   unitName: string
   variationName: string
   timestamp: string
+  /** What the backend had at a recount. Absent where that is not known, as offline. */
+  storedQuantity?: number | null
 }
 
 /** Whole units that came or went. Under its id it counts once, however often it is saved. */

@@ -1,4 +1,4 @@
-import type { ItemVariation } from './catalog'
+import type { ItemVariation, VariationRecipeLink } from './catalog'
 import type { StockMove } from './stock'
 
 /** A variation while a form holds it, with what the user has done to it. */
@@ -11,6 +11,6 @@ export interface VariationDraft extends Omit<ItemVariation, 'stock_quantity'> {
   isNew?: boolean
   /** A count replaces the stored stock; moves are added to whatever it is by then. Absent: it stays. */
   stockChange?: 'counted' | StockMove[]
-  /** Only then are `recipes` stored: otherwise they are what could be read, which may be nothing. */
-  hasRecipeChanges?: boolean
+  /** Those that the user was shown before changing them. Absent, `recipes` are what could be read, and stay stored. */
+  recipesBefore?: VariationRecipeLink[]
 }

@@ -1,3 +1,5 @@
+import { labelOfField } from './field-words'
+
 /**
  * The text of whatever was thrown. The backend's errors are plain records with a `message`, which a test for
  * `instanceof Error` would miss.
@@ -22,6 +24,11 @@ export class GoneError extends Error {
 
 export const isGone = (error: unknown): boolean => codeOf(error) === GONE
 
+const LOST = /^insert or update on table "(\w+)" violates foreign key constraint "\1_(\w+)_fkey"/
+
+/** The column that names something which is gone, such as a category that was deleted elsewhere. */
+export const lostReferenceOf = (error: unknown): string | undefined => LOST.exec(messageOf(error))?.[2]
+
 /** What the platforms' `fetch` and the backend client say when no answer came. */
 const NO_ANSWER =
   /failed to fetch|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i
@@ -32,6 +39,8 @@ export const isNoAnswer = (error: unknown): boolean => NO_ANSWER.test(messageOf(
 /** Why something failed, for the user. */
 export function reasonOf(error: unknown, fallback = 'Something went wrong. Please try again.'): string {
   const message = messageOf(error, fallback)
+  const lost = lostReferenceOf(error)
+  if (lost) return `${labelOfField(lost)}: what was chosen has been deleted. Please choose again.`
   return NO_ANSWER.test(message) ? 'No connection. Check your network and try again.' : message
 }
 

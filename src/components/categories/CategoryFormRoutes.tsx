@@ -14,8 +14,9 @@ import { CategoryInUseError } from '@/services/domain/pos-service/category-chang
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import type { Category } from '@/types/catalog'
+import { changesBetween } from '@/utils/changes'
 
-import { alertFailure, type CategoryValues, changesOf, valuesOf } from './form/category-form'
+import { alertFailure, type CategoryValues, valuesOf } from './form/category-form'
 import { CategoryForm } from './form/CategoryForm'
 import { NewCategoryForm } from './form/NewCategoryForm'
 
@@ -81,7 +82,7 @@ function EditForm({ category, parentId }: { category: Category; parentId?: strin
 
   const save = async (values: CategoryValues) =>
     !deletion.isPending &&
-    update.mutateAsync({ id: category.id, data: changesOf(stored, values) }).then(
+    update.mutateAsync({ id: category.id, edit: changesBetween(stored, values) }).then(
       () => announce('Category updated successfully'),
       (error) => alertFailure('update', error),
     )

@@ -66,7 +66,8 @@ export function MoveCategoryConfirmation() {
 
   function move() {
     if (!may('update')) return
-    update.mutate({ id: categoryId, data: { parent_id: newParentId || null } }, { onSettled: toItemsTab })
+    const edit = { loaded: {}, changed: { parent_id: newParentId || null } }
+    update.mutate({ id: categoryId, edit }, { onSettled: toItemsTab })
   }
 
   if (!update.isIdle) return <Waiting />

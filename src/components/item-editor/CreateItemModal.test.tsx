@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 
-import { act, screen, waitFor } from '@testing-library/react-native'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -137,6 +137,28 @@ test('a scan fills what is empty, and leaving then asks', async () => {
   expect(await answerAlert('Resume')).toMatchObject({ title: 'Unsaved changes' })
   expect(onClose).not.toHaveBeenCalled()
 })
+
+test.each(['Item name', 'Price', 'Item description', null])(
+  'an external scanner fills the barcode, though the focus is on "%s"',
+  async (field) => {
+    await openShop()
+    await renderScreen(layer())
+    await fillTea()
+    const before = field && textOf(field)
+    if (field) {
+      for (const key of '4006381333931') {
+        fireEvent.changeText(screen.getByLabelText(field), textOf(field) + key)
+      }
+      fireEvent(screen.getByLabelText(field), 'submitEditing', { nativeEvent: { text: '' } })
+    } else {
+      const unseen = screen.getByTestId('hardware-scans')
+      fireEvent(unseen, 'submitEditing', { nativeEvent: { text: '4006381333931' } })
+    }
+    await waitFor(() => expect(textOf('Barcode (optional)')).toBe('4006381333931'))
+    if (field) expect(textOf(field)).toBe(before)
+    expect(onClose).not.toHaveBeenCalled()
+  },
+)
 
 test('a typed demonstration code fills the texts, but no category', async () => {
   await openShop()

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
 
 import { act, screen, waitFor } from '@testing-library/react-native'
@@ -101,6 +102,79 @@ test('5 received while another register sells 2 ends right', async () => {
   await waitFor(async () => expect(await shop.read('pos_variations')).toMatchObject([{ stock_quantity: 13 }]))
 })
 
+test('a count holds for the moment in which it was typed: what is sold before the save comes off it', async () => {
+  const shop = await openShop()
+  await shop.openLayer()
+  await shop.change('pos_variations', shop.regular, { stock_quantity: 9 })
+  await press(/^Stock quantity/)
+  await press('Inventory re-count')
+  await fill('New quantity', '7')
+  await pressOnTop('Save')
+  await screen.findByText('7 units')
+  const sale = { p_variation_id: shop.regular, p_movement_type: 'sale_deduction', p_quantity_delta: -1 }
+  await shop.client
+    .rpc('record_inventory_movement', { ...sale, p_client_movement_id: randomUUID() })
+    .throwOnError()
+  await save()
+  await waitFor(async () => expect(await shop.read('pos_variations')).toMatchObject([{ stock_quantity: 6 }]))
+})
+
+test.each([{ isRoute: false }, { isRoute: true }])(
+  'a price changed elsewhere while the form was open stays, unless it was changed here too; route: $isRoute',
+  async ({ isRoute }) => {
+    const shop = await openShop()
+    async function changePriceMeanwhile(price: number) {
+      await shop.change('pos_items', shop.itemId, { price })
+      await shop.change('pos_variations', shop.regular, { price })
+    }
+    const open = isRoute ? shop.openRoute : shop.openLayer
+    const saved = async () => void (await (isRoute ? answerAlert() : closed()))
+    await open()
+    await fill('Item name', 'Chai')
+    await changePriceMeanwhile(600)
+    await press('Save').then(saved)
+    const prices = async () => [...(await shop.read('pos_items'))!, ...(await shop.read('pos_variations'))!]
+    expect(await prices()).toMatchObject([{ name: 'Chai', price: 600 }, { price: 600 }])
+
+    screen.unmount()
+    onClose.mockClear()
+    await open()
+    await fill('Price', '650')
+    await changePriceMeanwhile(700)
+    await press('Save')
+    await screen.findByText('Regular: Price was changed to 700 by somebody else meanwhile. It is now 650.')
+    await saved()
+    expect(await prices()).toMatchObject([{ price: 650 }, { price: 650 }])
+  },
+)
+
+test('a barcode that belongs to another item is stored only after a warning that names that item', async () => {
+  const shop = await openShop()
+  const milk = await shop.add('pos_items', { name: 'Milk', ...shop.here })
+  await shop.add('pos_variations', { item_id: milk, barcode: '4006381333931', ...shop.here })
+  await shop.openLayer()
+  await fill('Barcode (optional)', '400-6381-33393-1')
+  await press('Save')
+  await waitFor(() => expect(alerts()).not.toEqual([]))
+  process.stderr.write('ALERTS ' + JSON.stringify(alerts()) + '\n')
+  expect(await answerAlert('Cancel')).toMatchObject({ message: expect.stringContaining('barcode of Milk') })
+  expect(await shop.read('pos_variations', { id: shop.regular })).toMatchObject([{ barcode: null }])
+  await press('Save')
+  await answerAlert('Save anyway')
+  await closed()
+  expect(await shop.read('pos_variations', { id: shop.regular })).toMatchObject([
+    { barcode: '400-6381-33393-1' },
+  ])
+
+  // What is stored already is no question at the next save.
+  screen.unmount()
+  onClose.mockClear()
+  await shop.openLayer()
+  await fill('Price', '650')
+  await save()
+  expect(alerts()).toEqual([])
+})
+
 test('when the default variation is removed the next takes its place, at its own price', async () => {
   const shop = await openShop()
   const large = await shop.addVariation({ name: 'Large', price: 800 })
@@ -125,7 +199,7 @@ test('a new variation whose answer is lost is stored once', async () => {
   const send = globalThis.fetch
   const losing = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
     const answer = await send(url, request)
-    if (request?.method !== 'POST' || !String(url).includes('pos_variations')) return answer
+    if (!String(url).includes('change_record')) return answer
     losing.mockRestore()
     throw new TypeError('Network request failed')
   })
@@ -202,6 +276,32 @@ test.each([
     { quantity_used: 0.2 },
     { quantity_used: 0.2 },
   ])
+})
+
+test.each([
+  { why: 'of an ingredient is what was paid for it', component: null, cost: '20.00' },
+  { why: 'of a recipe is that of its components', component: 1.5, cost: '3.00' },
+])('the cost $why, when it is linked and when the item is opened again', async ({ component, cost }) => {
+  const shop = await openShop()
+  const recipe_id = await shop.add('pos_recipes', { name: 'Leaves', cost: 20, quantity: 1 })
+  if (component) {
+    const storage_item_id = await shop.add('pos_storage_items', { cost_per_unit: component })
+    await shop.add('pos_recipe_components', { recipe_id, storage_item_id, quantity_required: 2 })
+  }
+  await shop.openLayer()
+  await press('Recipe automation', 'switch')
+  await press('Add Existing Recipe')
+  await press(/^Leaves/, 'checkbox')
+  await press('Add Selected')
+  await screen.findByDisplayValue(cost)
+  await save()
+  await waitFor(async () =>
+    expect(await shop.read('pos_variations')).toMatchObject([{ cost_price: Number(cost) }]),
+  )
+
+  screen.unmount()
+  await shop.openLayer()
+  await screen.findByDisplayValue(cost)
 })
 
 test("an older item's own recipe gives the cost", async () => {

@@ -49,6 +49,7 @@ export function PosTileModal({
     tab: initialColor && !initialImageUri ? 'colour' : 'image',
   }
   const [{ tab, ...tile }, setDraft] = useFreshState(JSON.stringify([visible, start]), start)
+  const [isTaking, setTaking] = useState(false)
   const [pickedFiles, setPickedFiles] = useState<PickedFile[]>([])
   if (!visible) return null
 
@@ -64,7 +65,13 @@ export function PosTileModal({
   }
 
   return (
-    <FloatingModal visible title="Edit POS tile" onClose={onClose} onConfirm={handleSave}>
+    <FloatingModal
+      visible
+      title="Edit POS tile"
+      confirmDisabled={isTaking}
+      onClose={onClose}
+      onConfirm={handleSave}
+    >
       <Page>
         <TilePreview {...tile} />
         <TextField label="Tile label" value={tile.label} onChangeText={(label) => change({ label })} />
@@ -72,6 +79,7 @@ export function PosTileModal({
         {tab === 'image' ? (
           <ImageActions
             hasImage={Boolean(tile.imageUri)}
+            onBusy={setTaking}
             onPicked={takePicture}
             onRemove={() => change({ imageUri: null })}
           />

@@ -16,3 +16,7 @@ export function useBarcodeScans(target: string, onCode: (barcode: string) => voi
     [target],
   )
 }
+
+/** For a scanner that types. */
+export const announceScan = (barcode: string, target: string): void =>
+  appEvents.emit(BARCODE_SCANNED_EVENT, { barcode, type: 'keyboard', target })

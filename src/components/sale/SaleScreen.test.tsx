@@ -31,7 +31,7 @@ const chapati = anItem({
   ...sold,
   name: 'Chapati',
   barcode: 'CHAPATI',
-  variations: [aVariation({ price: 10, stock_quantity: 3 })],
+  variations: [aVariation({ price: 10, stock_quantity: 3, barcode: '20000003' })],
 })
 const maandazi = anItem({
   ...sold,
@@ -39,7 +39,12 @@ const maandazi = anItem({
   barcode: 'MAANDAZI',
   variations: [aVariation({ stock_quantity: 0 })],
 })
-const burger = anItem({ ...sold, name: 'Burger', barcode: 'BURGER' })
+const burger = anItem({
+  ...sold,
+  name: 'Burger',
+  barcode: 'BURGER',
+  variations: [aVariation({ barcode: '20000003' })],
+})
 const cola = anItem({
   ...sold,
   name: 'Cola',
@@ -163,6 +168,14 @@ test('a code of an item with several variations asks which one', async () => {
   press('Add')
   expect(screen.getByText('Cola added to cart')).toBeVisible()
   expect(lines()).toEqual(['1 Cola'])
+})
+
+test('a code that was given to two items offers both', async () => {
+  const lines = await openRegister(TABLET)
+  enter('20000003')
+  fireEvent.press(await screen.findByRole('radio', { name: /^Chapati/ }))
+  expect(await screen.findByText('Chapati added to cart')).toBeVisible()
+  expect(lines()).toEqual(['1 Chapati'])
 })
 
 /** As Android's unseen field tells it, wherever it is drawn now. */

@@ -6,7 +6,6 @@ import { REASONS, type StockSheetProps } from './stock-adjustment'
 
 const RULES: AmountRules = {
   filter: keepDecimal,
-  show: Math.round,
   noNumber: ['Invalid Input', 'Please enter a valid positive quantity.'],
   tooMuch: ['Insufficient Stock', 'Cannot remove more stock than available.'],
 }

@@ -11,7 +11,6 @@ import { REASONS, type StockSheetProps } from './stock-adjustment'
 
 const RULES: AmountRules = {
   filter: keepNumeric,
-  show: (quantity) => quantity,
   noNumber: ['Invalid quantity', 'Please enter a valid number'],
   tooMuch: ['Insufficient stock', 'Cannot remove more than current stock'],
 }

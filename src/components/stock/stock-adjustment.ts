@@ -1,5 +1,5 @@
+import { findStockNow } from '@/services/domain/pos-service/stock'
 import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
-import { withoutNoise } from '@/utils/numbers'
 
 export const STOCK_ADJUSTED_EVENT = 'STOCK_ADJUSTED_EVENT'
 
@@ -44,15 +44,16 @@ export interface StockSheetProps extends StockSubject {
 /** Below 0 when more is removed than there is. */
 export function totalAfter(stock: number, type: StockAdjustmentType, amount: number): number {
   const { effect } = REASONS[type]
-  return effect ? withoutNoise(stock + amount * effect) : amount
+  return effect ? stock + amount * effect : amount
 }
 
-export function toStockAdjustment(
+/** A recount holds for this moment, so it comes with what the backend has now: others go on selling. */
+export async function toStockAdjustment(
   { variation, unitAbbreviation, unitName }: StockSubject,
   adjustmentType: StockAdjustmentType,
   amount: number,
   now: Date,
-): StockAdjustment {
+): Promise<StockAdjustment> {
   const previousQuantity = variation.stock_quantity ?? 0
   const newQuantity = totalAfter(previousQuantity, adjustmentType, amount)
   return {
@@ -60,11 +61,12 @@ export function toStockAdjustment(
     itemId: variation.item_id ?? '',
     newQuantity,
     previousQuantity,
-    adjustmentAmount: withoutNoise(newQuantity - previousQuantity),
+    adjustmentAmount: newQuantity - previousQuantity,
     adjustmentType,
     unitAbbreviation: unitAbbreviation || 'units',
     unitName: unitName || 'units',
     variationName: variation.name || 'Variation',
     timestamp: now.toISOString(),
+    ...(adjustmentType === 'recount' && { storedQuantity: await findStockNow(variation.id) }),
   }
 }

@@ -89,7 +89,7 @@ export function UnitsTab({ onBack }: { onBack?: () => void }) {
       {opened && (
         <UnitDetailModal
           unit={opened}
-          onSave={(precision) => may('update') && updateUnit.mutate({ id: opened.id, data: { precision } })}
+          onSave={(edit) => may('update') && updateUnit.mutate({ id: opened.id, edit })}
           onClose={() => setOpened(null)}
         />
       )}

@@ -12,7 +12,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Category } from '@/types/catalog'
 
-import { type Change, merging, orFail, removing, useWrite } from './useWrite'
+import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, items } = queryKeys
 
@@ -31,9 +31,9 @@ export const useCreateCategory = ({ isQuiet = false } = {}) =>
 
 export const useUpdateCategory = ({ isQuiet = false } = {}) =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateCategory>) => updateCategory(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateCategory>) => updateCategory(id, edit),
     isRepeatable: true,
-    anticipate: ({ id, data }) => [merging(categories.detail(id), data)],
+    anticipate: ({ id, edit }) => [merging(categories.detail(id), edit.changed)],
     onDone: keep,
     refresh: (_, { id }) => [categories.all(), items.byCategory(id)],
     ...toasts(isQuiet, 'Category updated successfully', 'Failed to update category'),

@@ -9,7 +9,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { CatalogItem } from '@/types/catalog'
 
-import { type Change, merging, orFail, removing, useWrite } from './useWrite'
+import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, items } = queryKeys
 
@@ -36,14 +36,14 @@ function showInLists(saved: CatalogItem) {
 
 export const useUpdateItem = () =>
   useWrite({
-    // Not repeated: a change may bring new variations, and one that fails waits in the outbox anyway.
-    write: ({ id, data }: Change<typeof updateItem>) => updateItem(id, data),
-    anticipate: ({ id, data }) => [merging(items.detail(id), data)],
+    // Not repeated: without an answer it waits in the outbox anyway.
+    write: ({ id, edit }: RecordEdit<typeof updateItem>) => updateItem(id, edit),
+    anticipate: ({ id, edit }) => [merging(items.detail(id), edit.changed)],
     onDone(saved, { id }) {
       queryClient.setQueryData(items.detail(id), saved)
       if (saved) showInLists(saved)
     },
-    refresh: (_, { data }) => ('category_id' in data ? itemsAndCounts : [items.all()]),
+    refresh: itemsAndCounts,
     success: 'Item updated successfully',
     failure: 'Failed to update item',
   })

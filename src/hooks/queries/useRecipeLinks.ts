@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 
-import { followRecipes, loadRecipes } from '@/services/domain/pos-service/costed-recipes'
+import { followRecipes } from '@/services/domain/pos-service/recipe-feed'
 import {
   normalizeRecipeSelections,
   type RecipeSelection,
   variationToRecipeSelections,
 } from '@/services/domain/pos-service/recipe-cost'
-import { findRecipe, getVariationRecipes } from '@/services/domain/pos-service/recipes'
+import { findRecipe, getRecipes, getVariationRecipes } from '@/services/domain/pos-service/recipes'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAuthStore } from '@/store/useAuthStore'
 import type { VariationDraft } from '@/types/variation-draft'
@@ -17,7 +17,7 @@ export function useCostedRecipes() {
   const userId = useAuthStore((state) => state.user?.id)
   const query = useQuery({
     queryKey: queryKeys.variations.linkableRecipes(userId),
-    queryFn: () => loadRecipes(userId!),
+    queryFn: () => getRecipes(userId!),
     enabled: Boolean(userId),
     retry: false,
   })
@@ -39,7 +39,7 @@ export const useRecipe = (id?: string | null) =>
  * which is not the same as nothing.
  */
 export function useRecipeLinks(variation: VariationDraft): RecipeSelection[] | null {
-  const isOwn = Boolean(variation.isNew || variation.hasRecipeChanges)
+  const isOwn = Boolean(variation.isNew || variation.recipesBefore)
   const stored = useQuery({
     queryKey: queryKeys.variations.recipeLinks(variation.id),
     queryFn: () => getVariationRecipes(variation.id),

@@ -9,7 +9,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import type { Unit } from '@/types/catalog'
 import { reasonOf } from '@/utils/errors'
 
-import { type Change, useWrite } from './useWrite'
+import { type RecordEdit, useWrite } from './useWrite'
 
 const { units } = queryKeys
 
@@ -31,7 +31,7 @@ export const useCreateUnit = () =>
 
 export const useUpdateUnit = () =>
   useWrite({
-    write: ({ id, data }: Change<typeof updateUnit>) => updateUnit(id, data),
+    write: ({ id, edit }: RecordEdit<typeof updateUnit>) => updateUnit(id, edit),
     isRepeatable: true,
     onDone: (unit) => queryClient.setQueryData(units.detail(unit.id, unit.user_id), unit),
     refresh: listsWith,

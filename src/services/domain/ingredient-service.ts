@@ -1,3 +1,4 @@
+import { recipeComponents, withCost } from '@/services/domain/pos-service/recipes'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import { withoutNoise } from '@/utils/numbers'
@@ -6,13 +7,14 @@ import { withoutNoise } from '@/utils/numbers'
 
 export async function listIngredients() {
   const userId = await requireUserId()
-  return readAll(() =>
+  const rows = await readAll(() =>
     supabase
       .from('pos_recipes')
-      .select('*, unit:pos_units(id, name, abbreviation)')
+      .select(`*, unit:pos_units(id, name, abbreviation), ${recipeComponents}`)
       .match({ user_id: userId, is_active: true })
       .order('name'),
   )
+  return rows.map(withCost)
 }
 
 export type Ingredient = Awaited<ReturnType<typeof listIngredients>>[number]

@@ -99,14 +99,14 @@ test('after a lost connection the later changes of the same record wait; others 
 
 test('an edit is given up after five refusals, never for a backend out of reach', async () => {
   const [refused, unlucky] = [await addCategory(), await addCategory()]
-  await queue('pos_categories', refused, 'update', { parent_id: randomUUID() })
+  await queue('pos_categories', refused, 'update', { parent_id: 'no id' })
   await queue('pos_categories', unlucky, 'update', { name: 'Snacks' })
   for (let run = 1; run <= 5; run++) {
     await failNext(userId, 'PATCH', `pos_categories?id=eq.${unlucky}`, run % 2 ? 'drop' : 403)
     expect(await syncPendingCatalogMutations()).toMatchObject({ pending: 2, failed: 2 })
   }
   expect(await readQueue()).toMatchObject([
-    { status: 'failed', retry_count: 5, last_error: expect.stringContaining('foreign key') },
+    { status: 'failed', retry_count: 5, last_error: expect.stringContaining('invalid input') },
     { status: 'pending', retry_count: 0 },
   ])
   expect(await getCatalogSyncQueueStatus()).toEqual({ pending: 1, failed: 1 })

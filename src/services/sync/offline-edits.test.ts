@@ -98,7 +98,7 @@ describe.each(ENTITIES)('an offline edit in $table', ({ table, row, mine, theirs
   })
 })
 
-test('an item moved offline into a category that is gone: after the last refusal the staff hears what was lost', async () => {
+test('an item moved offline into a category that is gone keeps its new price, and the staff hears what to choose', async () => {
   const id = randomUUID()
   const { data } = await supabase
     .from('pos_items')
@@ -108,11 +108,27 @@ test('an item moved offline into a category that is gone: after the last refusal
     .throwOnError()
   await cacheRows('pos_items', [data], 'synced')
   await updateRecord('pos_items', id, { price: 6, category_id: randomUUID() })
+  expect(await pushOutbox(['pos_items'])).toMatchObject({ completed: 1 })
+  expect(told).toEqual(['Soda: Category. What was chosen has been deleted. Please choose again.'])
+  const stored = await supabase.from('pos_items').select().eq('id', id).single()
+  expect(stored.data).toMatchObject({ price: 6, category_id: null })
+})
+
+test('what is refused for good is told after the last try', async () => {
+  const id = randomUUID()
+  const { data } = await supabase
+    .from('pos_items')
+    .insert({ id, name: 'Soda' })
+    .select()
+    .single()
+    .throwOnError()
+  await cacheRows('pos_items', [data], 'synced')
+  await updateRecord('pos_items', id, { price: 'six' })
   for (let run = 0; run < 5; run++) {
     expect(told).toEqual([])
     await pushOutbox(['pos_items'])
   }
-  expect(told).toEqual(['Soda: Price 6, Category. The backend does not accept it. Please make it again.'])
+  expect(told).toEqual(['Soda: Price six. The backend does not accept it. Please make it again.'])
   expect(await executeSelectQuery('SELECT status FROM sync_queue WHERE record_id = ?', [id])).toEqual([
     { status: 'failed' },
   ])

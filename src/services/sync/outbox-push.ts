@@ -1,6 +1,6 @@
 import { sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
-import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
-import { safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
+import { isRefusal, NotYet, pushInOrder } from '@/services/platform/push-pending'
+import { executeSelectQuery, safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
 import { getCurrentUserId, getRecordById } from '@/services/platform/database/records'
 import {
   isDeletedThere,
@@ -14,7 +14,7 @@ import { isStockCount } from '@/services/platform/database/stock-sequence'
 import type { Row } from '@/services/platform/database/rows'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogSyncResult } from '@/types/sync'
-import { GoneError, isGone, messageOf } from '@/utils/errors'
+import { GoneError, isGone, lostReferenceOf, messageOf } from '@/utils/errors'
 import { parseJsonRecord } from '@/utils/json'
 
 // What is sent
@@ -78,12 +78,33 @@ async function dropOvertaken(item: SyncQueueItem, change: Row) {
   return { current, overtaken }
 }
 
-/** Answers what gave way to something newer on the backend. */
-async function sendChange(item: SyncQueueItem): Promise<Row> {
+/** What of a change was not stored: it gave way to something newer, or names what is gone. */
+interface Unsent {
+  overtaken: Row
+  gone: Row
+}
+
+/** Without the first field that names what is gone: a new price is stored although the new category is deleted. */
+async function sendFields(item: SyncQueueItem, fields: Row): Promise<Row> {
+  const update = tableOf(item).update(fields as Partial<BackendRow>)
+  const { error } = await update.eq('id', item.record_id)
+  const field = lostReferenceOf(error)
+  if (!error) return {}
+  if (!field || !(field in fields)) throw error
+  const isOnItsWay = await executeSelectQuery(
+    "SELECT 1 FROM sync_queue WHERE record_id = ? AND status = 'pending'",
+    [fields[field]],
+  )
+  if (isOnItsWay.length > 0) throw new NotYet('Waits for what it names')
+  const { [field]: lost, ...others } = fields
+  return { [field]: lost, ...(await sendFields(item, others)) }
+}
+
+async function sendChange(item: SyncQueueItem): Promise<Unsent> {
   const operation = item.operation.toLowerCase()
   if (operation === 'delete') {
     check(await tableOf(item).delete().eq('id', item.record_id))
-    return {}
+    return { overtaken: {}, gone: {} }
   }
   if (operation !== 'insert' && operation !== 'update')
     throw new Error(`Unsupported catalog operation: ${item.operation}`)
@@ -92,17 +113,12 @@ async function sendChange(item: SyncQueueItem): Promise<Row> {
   const change = toBackendRow(operation === 'insert' ? await completeNewRow(item, queued) : queued)
   if (isStockCount(item)) await sendMovementsBefore(item.record_id, item.sequence)
   const { current, overtaken } = await dropOvertaken(item, change)
-  if (!current) return overtaken
+  if (!current) return { overtaken, gone: {} }
   const { id: _, ...fields } = current
   // A new row that the backend has already, after a lost answer, is an edit like any other.
-  if (operation === 'insert' && current === change) check(await tableOf(item).upsert(current as BackendRow))
-  else
-    check(
-      await tableOf(item)
-        .update(fields as Partial<BackendRow>)
-        .eq('id', item.record_id),
-    )
-  return overtaken
+  if (operation === 'update' || current !== change) return { overtaken, gone: await sendFields(item, fields) }
+  check(await tableOf(item).upsert(current as BackendRow))
+  return { overtaken, gone: {} }
 }
 
 // The outbox
@@ -143,8 +159,9 @@ export async function pushOutbox(tables: readonly string[]): Promise<CatalogSync
   const completed = await pushInOrder(
     items,
     async (item) => {
-      const overtaken = await sendChange(item)
+      const { overtaken, gone } = await sendChange(item)
       await safeExecuteQuery('DELETE FROM sync_queue WHERE id = ?', [item.id])
+      if (Object.keys(gone).length > 0) await giveUp(item, gone, 'lost')
       if (Object.keys(overtaken).length === 0) return
       superseded++
       await giveUp(item, overtaken, 'overtaken')

@@ -47,7 +47,8 @@ export function CategoryActions({ category, noun, itemCount, disabled, onDelete 
   ]
 
   function move(parent: Category | null) {
-    if (may('update')) update.mutate({ id: category.id, data: { parent_id: parent?.id ?? null } })
+    const [loaded, changed] = [{ parent_id: category.parent_id }, { parent_id: parent?.id ?? null }]
+    if (may('update')) update.mutate({ id: category.id, edit: { loaded, changed } })
   }
 
   function remove(fate: ItemsFate) {

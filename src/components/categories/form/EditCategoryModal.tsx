@@ -2,10 +2,10 @@ import { useState } from 'react'
 
 import { useUpdateCategory } from '@/hooks/queries/useCategoryWrites'
 import { showAlert } from '@/services/platform/device/alert'
-import { useCurrentLocation } from '@/store/useLocationStore'
 import type { Category } from '@/types/catalog'
+import { changesBetween } from '@/utils/changes'
 
-import { alertFailure, type CategoryValues, changesOf, valuesOf } from './category-form'
+import { alertFailure, type CategoryValues, valuesOf } from './category-form'
 import { CategoryForm } from './CategoryForm'
 
 const NO_CHANGES = 'No changes detected'
@@ -15,20 +15,17 @@ export function EditCategoryModal({ category, onClose }: { category: Category; o
   // What a refetch brings meanwhile is no change of the user's.
   const [initial] = useState(() => valuesOf(category))
   const [error, setError] = useState<string>()
-  const location_id = useCurrentLocation()?.id
   const update = useUpdateCategory()
 
   async function save(values: CategoryValues) {
-    const changes = changesOf(initial, values)
-    if (Object.keys(changes).length === 0) {
+    const edit = changesBetween(initial, values)
+    if (Object.keys(edit.changed).length === 0) {
       setError(NO_CHANGES)
       showAlert('Validation Error', NO_CHANGES)
       return false
     }
     setError(undefined)
-    return update
-      .mutateAsync({ id: category.id, data: { ...changes, ...(location_id && { location_id }) } })
-      .catch((failure) => alertFailure('update', failure))
+    return update.mutateAsync({ id: category.id, edit }).catch((failure) => alertFailure('update', failure))
   }
 
   return (

@@ -2,8 +2,11 @@ import type { ReactNode } from 'react'
 import { useFormState } from 'react-hook-form'
 
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import { ScanTarget } from '@/components/ui/form/ScanTarget'
 import { UNSAVED_CHANGES } from '@/components/ui/form/useFormFlow'
 
+import { announceScan } from '../barcode-scans'
+import { barcodeTargetOf } from './fields/text-fields'
 import { TileField } from './fields/TileField'
 import type { ItemFormValues } from './item-form'
 import type { ItemEditor } from './useItemEditor'
@@ -35,8 +38,10 @@ export function ItemFormSheet({ editor, hasChanges, onSave, children, ...leaving
       discard={UNSAVED_CHANGES}
       onSave={(entered) => onSave(complete(entered))}
     >
-      <TileField editor={editor} />
-      {children}
+      <ScanTarget onScan={(barcode) => announceScan(barcode, barcodeTargetOf(editor))}>
+        <TileField editor={editor} />
+        {children}
+      </ScanTarget>
     </FormSheet>
   )
 }

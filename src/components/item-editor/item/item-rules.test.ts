@@ -1,5 +1,6 @@
 import { aCategory, anItem, aVariation } from '@test/catalog'
 import type { CatalogItem, Unit } from '@/types/catalog'
+import { listChangesBetween } from '@/utils/changes'
 
 import { newVariationDraft, withStockCount } from '../variation/variation-draft'
 import * as creating from './create/new-item'
@@ -77,26 +78,28 @@ describe('an edit', () => {
   const large = aVariation({ name: 'Large', price: 200, is_default: false, stock_quantity: 4 })
   const one = anItem({ price: 100, category_id: 'c', variations: [regular] })
   const both = { ...one, variations: [regular, large] }
-  const changesOf = (item: CatalogItem, typed: Partial<ItemFormValues>, isRoute = false) =>
-    editing.toItemChanges(item, entered({ ...toItemForm(item, isRoute), ...typed }, { ...LAYER, isRoute }))
+  function changesOf(item: CatalogItem, typed: Partial<ItemFormValues>, isRoute = false) {
+    const kind = { ...LAYER, isRoute }
+    const opened = toItemForm(item, isRoute)
+    const edit = editing.toItemEdit(item, entered(opened, kind), entered({ ...opened, ...typed }, kind))
+    const { loaded, changed } = edit.variations!
+    const variations = listChangesBetween(loaded, changed, ({ id }) => id).changed
+    return { ...edit.changed, variations: variations.map(({ id, changed: fields }) => ({ id, ...fields })) }
+  }
 
   test.each([
     { why: 'one variation', item: one },
     { why: 'two', item: both },
     { why: 'none', item: { ...one, variations: [] } },
   ])('of the name alone sends neither stock nor variations: $why', ({ item }) => {
-    const changes = changesOf(item, { name: ' Tea ' })
-    expect(changes).toMatchObject({ name: ' Tea ', price: 100, variations: [] })
-    expect(changes).not.toHaveProperty('stock_quantity')
+    expect(changesOf(item, { name: ' Tea ' })).toEqual({ name: ' Tea ', variations: [] })
   })
 
   test.each([false, true])(
     'of the price reaches a lone variation that is no default; route: %s',
     (isRoute) => {
-      const [sent] = changesOf({ ...one, variations: [large] }, { price: '250' }, isRoute).variations!
-      expect(sent).toMatchObject({ id: large.id, price: 250 })
-      expect(sent).not.toHaveProperty('stock_quantity')
-      expect(sent).not.toHaveProperty('recipes')
+      const { variations } = changesOf({ ...one, variations: [large] }, { price: '250' }, isRoute)
+      expect(variations).toEqual([{ id: large.id, price: 250 }])
     },
   )
 
@@ -108,7 +111,7 @@ describe('an edit', () => {
   })
 
   test('that empties the cost clears it in the layer and keeps it in the route', () => {
-    expect(changesOf(one, { cost: '' }).variations).toMatchObject([{ cost_price: undefined }])
+    expect(changesOf(one, { cost: '' }).variations).toMatchObject([{ cost_price: null }])
     expect(changesOf(one, { cost: '' }, true).variations).toEqual([])
   })
 

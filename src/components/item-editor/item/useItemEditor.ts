@@ -117,7 +117,7 @@ function useShownLinks(variations: VariationDraft[], { isRoute, itemRecipeId }: 
   const [none] = useState(newVariationDraft)
   const lead = (!isRoute && variations.length === 1 && findDefault(variations)) || none
   const links = useRecipeLinks(lead)
-  const hasNoneStored = links?.length === 0 && !lead.isNew && !lead.hasRecipeChanges
+  const hasNoneStored = links?.length === 0 && !lead.isNew && !lead.recipesBefore
   const recipe = useRecipe(hasNoneStored ? itemRecipeId : null)
   if (isRoute) return null
   return recipe ? [{ recipe, quantity: 1 }] : links

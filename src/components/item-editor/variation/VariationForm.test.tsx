@@ -72,9 +72,9 @@ test('a new variation gets its fields, stock and recipe, and keeps them when it 
 
   await press('Stock on hand, 0 units')
   await press('Stock received')
-  await fill('Received', '2.5')
+  await fill('Received', '2')
   await press('Save')
-  await screen.findByText('2.5 units')
+  await screen.findByText('2 units')
 
   await press('Recipe automation', 'switch')
   await cost('0.00')

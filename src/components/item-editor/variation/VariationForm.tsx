@@ -3,6 +3,7 @@ import { useForm, useWatch } from 'react-hook-form'
 
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
+import { ScanTarget } from '@/components/ui/form/ScanTarget'
 import { TextField } from '@/components/ui/form/TextField'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
@@ -13,6 +14,7 @@ import { appEvents } from '@/services/platform/events'
 import { parseAmount } from '@/utils/amount'
 import { keepDecimal } from '@/utils/typed-decimal'
 
+import { announceScan } from '../barcode-scans'
 import { RecipeManagementSection } from '../RecipeManagementSection'
 import { Pair } from './Pair'
 import { BarcodeField, NameField } from './scan-fields'
@@ -108,41 +110,43 @@ export function VariationForm(props: VariationFormProps) {
       onSave={save}
       onClose={onClose}
     >
-      <NameField form={form} target={isAdding ? `add-variation-auto-scanner-${variation.item_id}` : null} />
-      <Pair>
-        {costField}
-        {isAdding ? priceField : barcodeField}
-      </Pair>
-      <RecipeManagementSection
-        enabled={costing.enabled}
-        onToggle={switchCosting}
-        selectedRecipes={costing.selections}
-        onSelectedRecipesChange={(selections) => setCosting({ enabled: true, selections })}
-      />
-      <FormField
-        control={control}
-        name="expiry"
-        label="Expiry date (optional)"
-        placeholder="YYYY-MM-DD"
-        filter={filterExpiry}
-      />
-      <Pair>
-        {isAdding ? barcodeField : priceField}
-        <UnitBox
-          units={units}
-          unitId={unitId}
-          name={unit.name || 'Per item'}
-          fill={fill}
-          onChange={(id) => setValue('unitId', id, { shouldDirty: true })}
+      <ScanTarget onScan={(barcode) => announceScan(barcode, target)}>
+        <NameField form={form} target={isAdding ? `add-variation-auto-scanner-${variation.item_id}` : null} />
+        <Pair>
+          {costField}
+          {isAdding ? priceField : barcodeField}
+        </Pair>
+        <RecipeManagementSection
+          enabled={costing.enabled}
+          onToggle={switchCosting}
+          selectedRecipes={costing.selections}
+          onSelectedRecipesChange={(selections) => setCosting({ enabled: true, selections })}
         />
-      </Pair>
-      <StockRows
-        form={form}
-        isAdding={isAdding}
-        variation={{ ...variation, name: name.trim() || 'New Variation' }}
-        unit={unit}
-      />
-      {children}
+        <FormField
+          control={control}
+          name="expiry"
+          label="Expiry date (optional)"
+          placeholder="YYYY-MM-DD"
+          filter={filterExpiry}
+        />
+        <Pair>
+          {isAdding ? barcodeField : priceField}
+          <UnitBox
+            units={units}
+            unitId={unitId}
+            name={unit.name || 'Per item'}
+            fill={fill}
+            onChange={(id) => setValue('unitId', id, { shouldDirty: true })}
+          />
+        </Pair>
+        <StockRows
+          form={form}
+          isAdding={isAdding}
+          variation={{ ...variation, name: name.trim() || 'New Variation' }}
+          unit={unit}
+        />
+        {children}
+      </ScanTarget>
     </FormSheet>
   )
 }

@@ -2,16 +2,16 @@ import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { aVariation } from '@test/catalog'
+import { anItemEdit, aVariation } from '@test/catalog'
 import { goOffline } from '@test/owner-session'
 import { signInToShop } from '@test/shop'
 
-import { toStockAdjustment } from '@/components/stock/stock-adjustment'
+import { totalAfter } from '@/components/stock/stock-adjustment'
 import { findLocalItem } from '@/services/domain/pos-service/items'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { syncAndCatchUp } from '@/services/app/sync-and-catch-up'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
-import type { StockAdjustmentType } from '@/types/stock'
+import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
 
 import {
   haveVariationsChanged,
@@ -23,12 +23,15 @@ import {
 } from './variation-draft'
 import { buildVariation, filterCents, filterExpiry, toVariationForm } from './variation-form'
 
-const adjusted = (variation: VariationDraft, ...steps: [StockAdjustmentType, number][]) =>
-  steps.reduce(
-    (draft, [type, amount]) =>
-      withStockAdjustment(draft, toStockAdjustment({ variation: draft }, type, amount, new Date())),
-    variation,
-  )
+/** `stored` is what the backend has meanwhile. */
+function adjusted(variation: VariationDraft, ...steps: [StockAdjustmentType, number, stored?: number][]) {
+  return steps.reduce((draft, [adjustmentType, amount, storedQuantity]) => {
+    const previousQuantity = draft.stock_quantity!
+    const newQuantity = totalAfter(previousQuantity, adjustmentType, amount)
+    const figures = { adjustmentType, previousQuantity, newQuantity, storedQuantity }
+    return withStockAdjustment(draft, figures as StockAdjustment)
+  }, variation)
+}
 
 const ten = toVariationDraft(aVariation({ stock_quantity: 10 }))
 
@@ -40,12 +43,12 @@ test.each([
     moves: [5, -1],
   },
   {
-    why: 'halves add up to whole units',
-    draft: adjusted(ten, ['received', 0.5], ['return', 0.5]),
-    moves: [1],
+    why: 'a count is the difference to what there was then, and ends what came before',
+    draft: adjusted(ten, ['received', 5], ['recount', 6, 8], ['loss', 1]),
+    moves: [-2, -1],
   },
   {
-    why: 'a count ends what came before',
+    why: 'a count beside a stock that is not known replaces it',
     draft: adjusted(ten, ['received', 5], ['recount', 3], ['loss', 1]),
     count: 2,
   },
@@ -100,7 +103,9 @@ test.each(['online', 'offline'])(
       .rpc('record_inventory_movement', { ...sale, p_client_movement_id: randomUUID() })
       .throwOnError()
     if (network === 'offline') goOffline()
-    const save = () => updateItem(item_id, { user_id: userId, variations: [toVariationInput(draft)] })
+    const stockMoves = toVariationInput(draft).stock_moves!.map((move) => ({ ...move, variationId: id }))
+    const save = () =>
+      updateItem(item_id, { ...anItemEdit({}, { edited: [{ id, price: 600 }] }), stockMoves })
     await save()
     // As after a failure half-way.
     await save()

@@ -1,10 +1,9 @@
 import { calculateRecipeCostEstimate, type RecipeSelection } from '@/services/domain/pos-service/recipe-cost'
 import type { VariationInput } from '@/services/domain/pos-service/variations'
 import { randomUUID } from '@/services/platform/device/random'
-import type { ItemVariation, Recipe } from '@/types/catalog'
+import type { ItemVariation, Recipe, VariationRecipeLink } from '@/types/catalog'
 import type { StockAdjustment } from '@/types/stock'
 import type { VariationDraft } from '@/types/variation-draft'
-import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 export type { VariationDraft }
 
@@ -31,14 +30,14 @@ export const toVariationDraft = (row: ItemVariation): VariationDraft => ({
   track_stock: Boolean(row.track_stock ?? true),
 })
 
-/** For `createItem` and `updateItem`: stock and recipe links are there only where the user changed them. */
+/** What is stored of it: stock and recipe links are there only where the user changed them. */
 export function toVariationInput(draft: VariationDraft): VariationInput {
-  const { isNew, stockChange, hasRecipeChanges, stock_quantity, recipes, ...row } = draft
+  const { isNew, stockChange, recipesBefore, stock_quantity, recipes, ...row } = draft
   const input: VariationInput = { ...row }
   if (isNew) input.stock_quantity = draft.track_stock ? (stock_quantity ?? 0) : 0
   else if (draft.track_stock && stockChange === 'counted') input.stock_quantity = stock_quantity ?? 0
   else if (draft.track_stock && Array.isArray(stockChange)) input.stock_moves = stockChange
-  if (hasRecipeChanges || (isNew && recipes?.length)) input.recipes = recipes ?? []
+  if (recipesBefore || (isNew && recipes?.length)) input.recipes = recipes ?? []
   return input
 }
 
@@ -52,12 +51,19 @@ export const withStockCount = <Draft extends Stocked>(draft: Draft, quantity: nu
   stockChange: 'counted',
 })
 
-/** "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. */
+/**
+ * "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. So is a count, as
+ * its difference to what the backend had when it was typed.
+ */
 export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustment: StockAdjustment): Draft {
-  const { adjustmentType: type, newQuantity, previousQuantity } = adjustment
-  if (type === 'recount' || draft.stockChange === 'counted') return withStockCount(draft, newQuantity)
-  const by = normalizeStockQuantity(newQuantity) - normalizeStockQuantity(previousQuantity)
-  const stockChange = by ? [...(draft.stockChange ?? []), { id: randomUUID(), type, by }] : draft.stockChange
+  const { adjustmentType: type, newQuantity, previousQuantity, storedQuantity } = adjustment
+  const isCount = type === 'recount'
+  if (draft.stockChange === 'counted' || (isCount && storedQuantity == null)) {
+    return withStockCount(draft, newQuantity)
+  }
+  const by = newQuantity - (isCount ? storedQuantity! : previousQuantity)
+  const before = isCount ? undefined : draft.stockChange
+  const stockChange = by ? [...(before ?? []), { id: randomUUID(), type, by }] : before
   return { ...draft, stock_quantity: newQuantity, stockChange }
 }
 
@@ -80,6 +86,13 @@ export interface RecipeCosting {
   selections: RecipeSelection[]
 }
 
+const toLinks = (selections: readonly RecipeSelection[]): VariationRecipeLink[] =>
+  selections.map(({ recipe, quantity }) => ({
+    recipe_id: recipe.id,
+    quantity_used: quantity,
+    recipe: recipe as Recipe,
+  }))
+
 /** Links count as changed only when they differ from those that the user was `shown`. */
 export function withRecipeCosting(
   draft: VariationDraft,
@@ -88,16 +101,13 @@ export function withRecipeCosting(
 ): VariationDraft {
   const linked = enabled ? selections : []
   const isChanged = serializeRecipeSelections(linked) !== serializeRecipeSelections(shown)
+  const recipesBefore = draft.recipesBefore ?? toLinks(shown)
   return {
     ...draft,
     ...(enabled && { cost_price: calculateRecipeCostEstimate(linked) }),
-    ...(isChanged && { hasRecipeChanges: true, recipe_id: linked[0]?.recipe.id ?? null }),
+    ...(isChanged && { recipesBefore, recipe_id: linked[0]?.recipe.id ?? null }),
     cost_mode: enabled ? 'auto_recipe' : 'manual_override',
-    recipes: linked.map(({ recipe, quantity }) => ({
-      recipe_id: recipe.id,
-      quantity_used: quantity,
-      recipe: recipe as Recipe,
-    })),
+    recipes: toLinks(linked),
   }
 }
 
@@ -109,7 +119,7 @@ const EDITED = [
 ] as (keyof VariationDraft)[]
 
 const isVariationChanged = (loaded: VariationDraft, draft: VariationDraft) =>
-  Boolean(draft.stockChange || draft.hasRecipeChanges) ||
+  Boolean(draft.stockChange || draft.recipesBefore) ||
   EDITED.some((field) => (loaded[field] ?? '') !== (draft[field] ?? ''))
 
 export const haveVariationsChanged = (loaded: readonly VariationDraft[], drafts: readonly VariationDraft[]) =>

@@ -55,6 +55,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
   const updateItemModifiers = usePOSCart((cart) => cart.updateItemModifiers)
   const [picker, setPicker] = useState<'modifiers' | 'discount' | null>(null)
   const closePicker = () => setPicker(null)
+  const [isPriced, setPriced] = useState(true)
   const mayRemove = useRemovalGuard()
 
   const { id, name, modifiers = [] } = item
@@ -83,7 +84,11 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
               />
             </View>
             <View style={styles.save}>
-              <Button label={`Save ${lineTotal}`} onPress={onClose} />
+              <Button
+                label={`Save ${lineTotal}`}
+                disabled={!isPriced && 'Please enter a valid price.'}
+                onPress={onClose}
+              />
             </View>
           </View>
         }
@@ -101,6 +106,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
             line={item}
             unit={units.find((unit) => unit.id === item.unit_id)?.abbreviation ?? 'unit'}
             onChange={(price) => update.onUpdatePrice(id, price)}
+            onTyped={setPriced}
           />
           {(modifierGroups.length > 0 || modifiers.length > 0) && (
             <ModifiersCard line={item} onEdit={() => setPicker('modifiers')} />

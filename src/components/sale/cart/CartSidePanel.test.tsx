@@ -134,6 +134,22 @@ test.each([
   expect(screen.queryAllByText('Please enter a valid price.').length).toBe(price ? 0 : 1)
 })
 
+test.each(['', '  ', 'free'])(
+  'a price field with "%s" gives nothing away: saving waits for a price',
+  (typed) => {
+    const { sale } = openCart()
+    press(/^soup/)
+    type('Unit price', typed)
+    press(/^Save/)
+    expect(screen.getByLabelText('Unit price')).toBeVisible()
+    expect(sale().items[0]).toMatchObject({ totalPrice: 36 })
+    type('Unit price', '0')
+    press(/^Save/)
+    expect(screen.queryByLabelText('Unit price')).toBeNull()
+    expect(sale().items[0]).toMatchObject({ customPrice: 0 })
+  },
+)
+
 test.each([
   { typed: '2.', holds: 2, why: 'decimals are still to come' },
   { typed: '0', holds: 3, why: 'it may become 0.5' },

@@ -7,6 +7,7 @@ import { Column, Row } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
+import { parseAmount } from '@/utils/amount'
 
 import { EditorCard } from './EditorCard'
 import { isMistyped, readTypedNumber } from './typed-number'
@@ -15,9 +16,11 @@ interface PriceCardProps {
   line: CartLine
   unit: string
   onChange: (price: number) => void
+  /** Whether the field holds a price. While it holds none, the line keeps its last one. */
+  onTyped: (isPrice: boolean) => void
 }
 
-export function PriceCard({ line, unit, onChange }: PriceCardProps) {
+export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
   const formatMoney = useCurrencyFormatter()
   const price = line.customPrice ?? line.price
   const [typed, setTyped] = useState(String(price))
@@ -25,13 +28,15 @@ export function PriceCard({ line, unit, onChange }: PriceCardProps) {
 
   const handlePriceChange = (entry: string) => {
     setTyped(entry)
-    const entered = entry === '' ? 0 : readTypedNumber(entry)
+    onTyped(parseAmount(entry) !== null && !isMistyped(entry))
+    const entered = readTypedNumber(entry)
     if (entered === null) return
     setEdited(true)
     onChange(entered)
   }
   const handleResetPrice = () => {
     setTyped(String(line.price))
+    onTyped(true)
     setEdited(false)
     onChange(line.price)
   }
@@ -50,7 +55,7 @@ export function PriceCard({ line, unit, onChange }: PriceCardProps) {
         selectTextOnFocus
         value={typed}
         onChangeText={handlePriceChange}
-        error={isMistyped(typed) ? 'Please enter a valid price.' : undefined}
+        error={isMistyped(typed) || !typed.trim() ? 'Please enter a valid price.' : undefined}
         suffix={
           isEdited && (
             <IconButton bare icon="refresh" tone="primary" label="Reset price" onPress={handleResetPrice} />

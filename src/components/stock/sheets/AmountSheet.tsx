@@ -17,10 +17,11 @@ type Alert = [title: string, message: string]
 /** In what the two sheets that ask for an amount differ. */
 export interface AmountRules {
   filter: (typed: string, held: string) => string
-  show: (quantity: number) => number
   noNumber: Alert
   tooMuch: Alert
 }
+
+const WHOLE_UNITS = 'Stock is counted in whole units.'
 
 interface AmountSheetProps extends StockSheetProps {
   title: string
@@ -45,14 +46,15 @@ export function AmountSheet({
   const isSaved = useRef(false)
   const stock = subject.variation.stock_quantity ?? 0
   const amount = parseAmount(text)
-  const total = totalAfter(stock, type, amount ?? 0)
+  const isWhole = amount === null || Number.isInteger(amount)
+  const total = totalAfter(stock, type, (isWhole && amount) || 0)
 
-  function save() {
+  async function save() {
     if (isSaved.current) return
     if (amount === null) return showAlert(...rules.noNumber)
     if (total < 0) return showAlert(...rules.tooMuch)
-    onAdjusted(toStockAdjustment(subject, type, amount, new Date()))
     isSaved.current = true
+    onAdjusted(await toStockAdjustment(subject, type, amount, new Date()))
     onClose()
   }
 
@@ -65,19 +67,26 @@ export function AmountSheet({
       showBackButton={Boolean(onBack)}
       onBackPress={onBack}
       onClose={onClose}
-      footer={<Button label="Save" disabled={!text && 'Please enter a valid quantity.'} onPress={save} />}
+      footer={
+        <Button
+          label="Save"
+          disabled={(!text && 'Please enter a valid quantity.') || (!isWhole && WHOLE_UNITS)}
+          onPress={save}
+        />
+      }
     >
       <Page>
-        <Figure label="Current stock" value={rules.show(Math.max(0, stock))} />
+        <Figure label="Current stock" value={Math.max(0, stock)} />
         <TextField
           autoFocus
           label={inputLabel}
           placeholder="0"
-          keyboardType="decimal-pad"
+          keyboardType="number-pad"
+          error={isWhole ? undefined : WHOLE_UNITS}
           value={text}
           onChangeText={(typed) => setText(rules.filter(typed, text))}
         />
-        <Figure label="New total" value={rules.show(Math.max(0, total))} />
+        <Figure label="New total" value={Math.max(0, total)} />
       </Page>
     </CenteredModalSheet>
   )

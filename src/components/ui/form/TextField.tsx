@@ -7,6 +7,7 @@ import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 
 import { Field, type FieldProps, useFieldBox } from './Field'
+import { useScannedField } from './ScanTarget'
 
 export interface TextFieldProps extends FieldProps, TextInputProps {
   /** Inside the outline: a currency's symbol, an icon, a bare icon button. */
@@ -31,6 +32,7 @@ export function TextField({
 }: TextFieldProps) {
   const { text, mutedText } = usePalette()
   const [isFocused, setFocused] = useState(false)
+  const scanned = useScannedField(input)
   const box = useFieldBox(error ? 'invalid' : isFocused ? 'focused' : undefined)
   return (
     <Field label={label} required={required} hint={hint} error={error} fill={fill}>
@@ -44,6 +46,7 @@ export function TextField({
           accessibilityLabel={label ?? input.placeholder}
           placeholderTextColor={`${mutedText}b0`}
           {...input}
+          {...scanned}
           onFocus={(event) => {
             setFocused(true)
             onFocus?.(event)

@@ -2,13 +2,14 @@ import { useForm } from 'react-hook-form'
 
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { PrecisionField } from '@/components/units/PrecisionField'
+import type { Edit } from '@/utils/changes'
 
 import type { UnitRow } from './unit-row'
 
 interface UnitDetailModalProps {
   unit: UnitRow
   /** `onClose` follows at once. */
-  onSave: (precision: number) => void
+  onSave: (edit: Edit<{ precision: number }>) => void
   onClose: () => void
 }
 
@@ -20,7 +21,7 @@ export function UnitDetailModal({ unit, onSave, onClose }: UnitDetailModalProps)
       form={form}
       title={`Create ${unit.name || 'Unit'} (${unit.abbreviation})`}
       hasChanges={false}
-      onSave={({ precision }) => onSave(precision)}
+      onSave={(_, edit) => onSave(edit(({ precision }) => ({ precision })))}
       onClose={onClose}
     >
       <PrecisionField control={form.control} />

@@ -3,6 +3,7 @@ import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../.
 import { randomUUID } from 'node:crypto'
 
 import { operator } from '../../../../test/backend'
+import { anItemEdit } from '../../../../test/catalog'
 import { aSoda, type Soda, sodas } from '../../../../test/soda'
 import { until } from '../../../../test/until'
 import { catchUpCatalog, holdCatalogRefreshes } from '@/services/app/catalog-catch-up'
@@ -143,7 +144,7 @@ test.each([
 
 test('an edit that this register has sent is shown, though the device has it already', async () => {
   await goLive()
-  await updateItem(soda.item.id, { variations: [{ id: soda.variation.id, price: 1300 }] })
+  await updateItem(soda.item.id, anItemEdit({}, { edited: [{ id: soda.variation.id, price: 1300 }] }))
   await untilShown({ price: 1300 })
 })
 
@@ -170,7 +171,7 @@ test('a movement whose answer was lost is taken off once in the end', async () =
 test('a reconnect with an edit to send reads the catalog once, whoever asks, before or after the feed is live', async () => {
   await refreshAndPublishCatalogSnapshot(userId, locationId)
   goOffline()
-  await updateItem(soda.item.id, { variations: [{ id: soda.variation.id, price: 1300 }] })
+  await updateItem(soda.item.id, anItemEdit({}, { edited: [{ id: soda.variation.id, price: 1300 }] }))
   jest.mocked(globalThis.fetch).mockRestore()
   reportNetworkState({ isConnected: true, isInternetReachable: true })
   clearCatalogFetchCounters()

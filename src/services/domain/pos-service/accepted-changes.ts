@@ -1,13 +1,30 @@
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { deleteRecord, updateRecord } from '@/services/platform/database/records'
 
+import { sendEdit } from '@/services/domain/shared/change-record'
 import { cacheRows } from '@/services/domain/shared/copies'
+import { isRefusal } from '@/services/platform/push-pending'
+import type { Database } from '@/types/database'
+import type { Edit } from '@/utils/changes'
 
 // An older edit that still waits in the outbox would undo a change which the backend has accepted meanwhile.
 // So that change is then sent once more, behind the edit. Otherwise it must not wait there: sent again much
 // later, it would undo what other devices have changed.
 
 type Table = 'pos_categories' | 'pos_units'
+
+type Fields<Name extends Table> = Database['public']['Tables'][Name]['Update']
+
+/** Null when the edit has to wait. One that the backend refuses would be refused again: whoever made it is told why. */
+export async function trySendEdit<Name extends Table>(table: Name, id: string, edit: Edit<Fields<Name>>) {
+  try {
+    return (await sendEdit(table, id, edit)).record
+  } catch (error) {
+    if (isRefusal(error)) throw error
+    console.error(`An edit of ${table} has to wait:`, error)
+    return null
+  }
+}
 
 const waitingEdits = `FROM sync_queue WHERE table_name = ? AND record_id = ? AND status = 'pending'`
 
@@ -24,12 +41,4 @@ export async function keepAcceptedUpdate(table: Table, row: { id: string }, chan
 export async function keepAcceptedDelete(table: Table, id: string): Promise<void> {
   if (await hasWaitingEdit(table, id)) await deleteRecord(table, id)
   else await safeExecuteQuery(`DELETE FROM ${table} WHERE id = ?`, [id])
-}
-
-/** For an edit that was written here first: the newest one waiting is then its own. */
-export async function settleAcceptedEdit(table: Table, id: string): Promise<void> {
-  await safeExecuteQuery(`DELETE ${waitingEdits} AND 1 = (SELECT count(*) ${waitingEdits})`, [
-    ...[table, id],
-    ...[table, id],
-  ])
 }

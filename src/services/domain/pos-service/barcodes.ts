@@ -1,6 +1,15 @@
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
+
 /** Capital letters and digits only: what a scanner types, and hardly anybody who looks for an item. */
 export const validateBarcode = (code: unknown): boolean =>
   typeof code === 'string' && /^[A-Z\d]+$/.test(code.trim())
+
+/** EAN, UPC and GTIN, by their length and check digit: no number that a person means is one by chance. */
+export function isRetailCode(code: string): boolean {
+  if (!/^(\d{8}|\d{12,14})$/.test(code)) return false
+  const digits = [...code].reverse().map(Number)
+  return digits.reduce((sum, digit, place) => sum + digit * (place % 2 ? 3 : 1), 0) % 10 === 0
+}
 
 /** EAN-13, UPC-A and EAN-8. */
 const GROUPINGS = [/^(\d{3})(\d{4})(\d{5})(\d)$/, /^(\d)(\d{5})(\d{5})(\d)$/, /^(\d{4})(\d{4})$/]
@@ -13,4 +22,32 @@ export function formatBarcode(code?: string | null): string {
 }
 
 /** A code is stored as it was read, or formatted: it depends on the form that took it. */
-export const storedFormsOf = (code: string): [string, string] => [code, formatBarcode(code)]
+export function storedFormsOf(code: string): [string, string] {
+  const digits = code.trim().replaceAll('-', '')
+  const plain = formatBarcode(digits) === code.trim() ? digits : code
+  return [plain, formatBarcode(plain)]
+}
+
+/** What a code stands for. */
+export interface BarcodeMatch {
+  item: CatalogItem
+  /** Null when the code is the item's own. */
+  matchedVariation: ItemVariation | null
+}
+
+/** All that is sold under the code: nothing keeps two people from giving it to two things. */
+export function findMatches(items: readonly CatalogItem[], code: string): BarcodeMatch[] {
+  const forms: unknown[] = storedFormsOf(code)
+  return items.flatMap((item): BarcodeMatch[] => {
+    const ofVariations = (item.variations ?? []).filter(
+      ({ barcode, is_active }) => forms.includes(barcode) && is_active !== false,
+    )
+    if (ofVariations.length > 0) return ofVariations.map((matchedVariation) => ({ item, matchedVariation }))
+    return forms.includes(item.barcode) ? [{ item, matchedVariation: null }] : []
+  })
+}
+
+export const nameOfMatch = ({ item, matchedVariation }: BarcodeMatch): string =>
+  matchedVariation && (item.variations?.length ?? 0) > 1
+    ? `${item.name}, ${matchedVariation.name}`
+    : item.name

@@ -120,16 +120,18 @@ test('one category comes with what is in it', async () => {
   await expect(getCategoryById(drinks)).rejects.toThrow('Failed to fetch category: ')
 })
 
+const rename = (id: string, name: string) => updateCategory(id, { loaded: {}, changed: { name } })
+
 describe.each([
   { why: 'online', isSent: true, arrange: async () => {} },
   { why: 'offline', isSent: false, arrange: async () => goOffline() },
   { why: 'forced offline', isSent: false, arrange: async () => setForcedOfflineMode(true) },
   {
-    why: 'refused',
+    why: 'not let through',
     isSent: false,
     arrange: async () => {
       await failNext(userId, 'POST', 'pos_categories')
-      await failNext(userId, 'PATCH', 'pos_categories')
+      await failNext(userId, 'POST', 'rpc/change_record')
     },
   },
 ])('$why', ({ isSent, arrange }) => {
@@ -138,9 +140,12 @@ describe.each([
     const id = randomUUID()
     await arrange()
     expect(await createCategory({ id, name: 'Teas' })).toMatchObject({ id, name: 'Teas', is_active: true })
-    expect(
-      await updateCategory(known.id, { id: randomUUID(), user_id: randomUUID(), name: 'Beverages' }),
-    ).toMatchObject({ id: known.id, name: 'Beverages', description: 'Hot and cold', is_active: true })
+    expect(await rename(known.id, 'Beverages')).toMatchObject({
+      id: known.id,
+      name: 'Beverages',
+      description: 'Hot and cold',
+      is_active: true,
+    })
     const waiting = [
       {
         ...{ table_name: 'pos_categories', operation: 'insert', record_id: id },
@@ -161,9 +166,7 @@ describe.each([
 
 test('offline, a category that this device does not have cannot be changed', async () => {
   goOffline()
-  await expect(updateCategory(randomUUID(), { name: 'Teas' })).rejects.toThrow(
-    'Failed to update category: database error',
-  )
+  await expect(rename(randomUUID(), 'Teas')).rejects.toThrow('Failed to update category: database error')
   expect(await readOutbox()).toEqual([])
 })
 
@@ -171,10 +174,10 @@ test('an older edit that still waits does not undo a newer change', async () => 
   const { id } = await createCategory({ name: 'Drinks' })
   const gone = await createCategory({ name: 'Juices' })
   setForcedOfflineMode(true)
-  await updateCategory(id, { name: 'Older' })
-  await updateCategory(gone.id, { name: 'Older' })
+  await rename(id, 'Older')
+  await rename(gone.id, 'Older')
   setForcedOfflineMode(false)
-  await updateCategory(id, { name: 'Newer' })
+  await rename(id, 'Newer')
   await deleteCategory(gone.id)
   expect((await readOutbox()).map(({ operation, data }) => [operation, data?.name])).toEqual([
     ['update', 'Older'],

@@ -9,13 +9,15 @@ import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { keepAcceptedDelete, keepAcceptedUpdate } from './accepted-changes'
+import { keepAcceptedDelete, keepAcceptedUpdate, trySendEdit } from './accepted-changes'
 import { cacheRows, findLocationScope, fromLocalRows, generateUUID } from '@/services/domain/shared/copies'
+import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
 type CategoryTable = Database['public']['Tables']['pos_categories']
+type CategoryEdit = Edit<CategoryTable['Update']>
 
-// Offline, or when the backend refuses it, a new or changed category waits in the outbox
+// Offline, or when the backend does not take it, a new or changed category waits in the outbox
 
 async function sendNewCategory(row: CategoryTable['Insert']): Promise<Category | null> {
   const { data, error } = await supabase.from('pos_categories').insert(row).select().single()
@@ -48,11 +50,10 @@ export async function createCategory(fields: CategoryTable['Insert']): Promise<C
   return saved as Category
 }
 
-async function sendChanges(id: string, changes: CategoryTable['Update']): Promise<Category | null> {
-  const { data, error } = await supabase.from('pos_categories').update(changes).eq('id', id).select().single()
-  if (error) console.error('Error updating category in Supabase:', error)
-  else await keepAcceptedUpdate('pos_categories', data, changes)
-  return data
+async function sendChanges(id: string, edit: CategoryEdit): Promise<Category | null> {
+  const sent = await trySendEdit('pos_categories', id, edit)
+  if (sent) await keepAcceptedUpdate('pos_categories', sent, edit.changed)
+  return sent
 }
 
 async function findLocalCategory(id: string): Promise<Category | undefined> {
@@ -60,9 +61,10 @@ async function findLocalCategory(id: string): Promise<Category | undefined> {
   return fromLocalRows<Category>('pos_categories', row ? [row] : [])[0]
 }
 
-async function changeLocalCategory(id: string, changes: CategoryTable['Update']) {
+async function changeLocalCategory(id: string, { changed, loaded }: CategoryEdit) {
   if (await findLocalCategory(id)) {
-    return (await updateRecord('pos_categories', id, changes)) && findLocalCategory(id)
+    const changes = { ...changed, updated_at: new Date().toISOString() }
+    return (await updateRecord('pos_categories', id, changes, loaded)) && findLocalCategory(id)
   }
   console.error('Category not found in local database for update')
   return null
@@ -82,14 +84,10 @@ async function refuseLoop(id: string, parentId?: string | null) {
 }
 
 /** The whole category as it is afterwards. */
-export async function updateCategory(
-  id: string,
-  { id: _, user_id: _owner, created_at: _created, ...changes }: CategoryTable['Update'],
-): Promise<Category> {
-  await refuseLoop(id, changes.parent_id)
+export async function updateCategory(id: string, edit: CategoryEdit): Promise<Category> {
+  await refuseLoop(id, edit.changed.parent_id)
   const online = await isOnline()
-  const timed = { ...changes, updated_at: new Date().toISOString() }
-  const sent = online ? await sendChanges(id, timed) : null
+  const sent = online ? await sendChanges(id, edit) : null
   if (sent) return sent
 
   console.log(
@@ -97,7 +95,7 @@ export async function updateCategory(
       ? 'Updating category in local database after Supabase failure'
       : 'Offline mode: updating category in local database only',
   )
-  const saved = await changeLocalCategory(id, timed)
+  const saved = await changeLocalCategory(id, edit)
   if (!saved) throw new Error('Failed to update category: database error')
   return saved
 }

@@ -92,8 +92,10 @@ test('a failed step ends the chain, and a second run completes it', async () => 
 
 test('a category is nested neither under itself nor under its own branch', async () => {
   const { drinks, food } = await openShop()
-  await updateCategory(food, { parent_id: drinks })
+  await updateCategory(food, { loaded: {}, changed: { parent_id: drinks } })
   for (const parent_id of [drinks, food]) {
-    await expect(updateCategory(drinks, { parent_id })).rejects.toThrow('cannot be nested under itself')
+    await expect(updateCategory(drinks, { loaded: {}, changed: { parent_id } })).rejects.toThrow(
+      'cannot be nested under itself',
+    )
   }
 })

@@ -1,8 +1,10 @@
 import '../../../../test/register-settings'
 
 import { signUpOwner } from '../../../../test/backend'
+import { anItemEdit } from '../../../../test/catalog'
 import { aSaleMovement } from '../../../../test/sales'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
+import { fetchTicket } from '@/services/domain/ticket-service/backend-reads'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { updateRecord } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
@@ -112,23 +114,27 @@ describe('createItem', () => {
 })
 
 describe('updateItem', () => {
-  const edit = { name: 'Cola', price: 1200, tile_color: '#801cfc', track_stock: true }
+  const edit = { name: 'Cola', price: 1200, tile_color: '#801cfc' }
 
   test('online it reaches the backend and this device once', async () => {
     const id = await makeItem()
     const [regular] = (await readItem(id))!.variations
-    const updated = await updateItem(id, {
-      ...{ ...edit, user_id: userId },
-      variations: [
-        { ...regular, cost_mode: null, sync_status: 'synced', price: 1200 },
-        { name: 'Large', price: 1500 },
-      ],
-    })
+    const updated = await updateItem(
+      id,
+      anItemEdit(edit, {
+        edited: [{ id: regular!.id, price: 1200 }],
+        added: [
+          { name: 'Large', price: 1500 },
+          { name: 'Huge', price: 1800, barcode: '7' },
+        ],
+      }),
+    )
     const wanted = {
       ...edit,
       variations: expect.arrayContaining([
         expect.objectContaining({ id: regular!.id, price: 1200 }),
         expect.objectContaining({ name: 'Large', price: 1500 }),
+        expect.objectContaining({ name: 'Huge', price: 1800, barcode: '7' }),
       ]),
     }
     expect(updated).toMatchObject(wanted)
@@ -140,7 +146,8 @@ describe('updateItem', () => {
   test('a new price leaves the stock alone; a new stock has left out what was sold before', async () => {
     const id = await makeItem({ stock_quantity: 10 })
     const [regular] = (await readItem(id))!.variations
-    const change = (variation: object) => updateItem(id, { variations: [{ id: regular!.id, ...variation }] })
+    const change = (fields: object) =>
+      updateItem(id, anItemEdit({}, { edited: [{ id: regular!.id, ...fields }] }))
     const readStock = async () => (await readItem(id))!.variations[0]!.stock_quantity
     await change({ price: 1200 })
     expect(await readStock()).toBe(10)
@@ -165,13 +172,8 @@ describe('updateItem', () => {
     const id = await makeItem()
     const [regular] = (await readItem(id))!.variations
     goOffline()
-    const updated = await updateItem(id, {
-      ...{ ...edit, user_id: userId },
-      variations: [
-        { id: regular!.id, price: 1200, stock_quantity: 4 },
-        { name: 'Large', price: 1500 },
-      ],
-    })
+    const changes = { edited: [{ id: regular!.id, price: 1200 }], added: [{ name: 'Large', price: 1500 }] }
+    const updated = await updateItem(id, anItemEdit(edit, changes))
     expect(updated).toMatchObject({ ...edit, variations: [{ price: 1200 }, { name: 'Large' }] })
     const large = updated!.variations![1]!.id
     expect(await readOutbox()).toMatchObject([
@@ -186,39 +188,32 @@ describe('updateItem', () => {
     ])
   })
 
-  test('refused half-way it waits in the outbox, and a new variation is not made twice', async () => {
+  test('refused, nothing of it is stored, here or there', async () => {
     const id = await makeItem()
-    const updated = await updateItem(id, {
-      ...edit,
-      variations: [
-        { name: 'Large', price: 1500 },
-        { name: 'Huge', price: 1800, unit_id: 'no unit' },
-      ],
-    })
-    expect(updated).toMatchObject(edit)
-    const stored = (await readItem(id))!.variations.find(({ name }) => name === 'Large')
-    expect((await readOutbox()).map(({ record_id }) => record_id)).toContain(stored!.id)
+    const added = [{ name: 'Large', price: 1500, unit_id: 'no unit' }]
+    await expect(updateItem(id, anItemEdit(edit, { added }))).rejects.toMatchObject({ code: '22P02' })
+    expect(await readItem(id)).toMatchObject({ name: 'Soda', variations: [{ name: 'Regular' }] })
+    expect(await readLocal(id)).toMatchObject({ name: 'Soda' })
+    expect(await readOutbox()).toEqual([])
   })
 
   test('sent before an older change that still waits, it follows that one again', async () => {
     const id = await makeItem()
     await updateRecord('pos_items', id, { price: 900 })
-    await updateItem(id, edit)
+    await updateItem(id, anItemEdit(edit))
     expect(await readOutbox()).toMatchObject([{ data: { price: 900 } }, { data: { price: 1200 } }])
   })
 
-  test('what the change leaves out', async () => {
-    const id = await makeItem({ tile_color: '#801cfc', track_stock: false, description: 'Cold' })
-    expect(await updateItem(id, { name: 'Cola' })).toMatchObject({
-      ...{ name: 'Cola', price: 1000, description: 'Cold', tile_color: null, track_stock: true },
-      variations: [{ name: 'Regular' }],
-    })
+  test('what the change leaves out stays', async () => {
+    const kept = { tile_color: '#801cfc', track_stock: false, description: 'Cold' }
+    const id = await makeItem(kept)
+    expect(await updateItem(id, anItemEdit({ name: 'Cola' }))).toMatchObject({ ...kept, name: 'Cola' })
   })
 
   test('fails when not even this device can keep it', async () => {
     const id = await makeItem()
     goOffline()
-    const nameless = { variations: [{ price: 1 }] }
+    const nameless = anItemEdit({}, { added: [{ price: 1 }] })
     await expect(updateItem(id, nameless)).rejects.toThrow('Failed to update item in local database: ')
     expect(await readOutbox()).toEqual([])
   })
@@ -302,6 +297,15 @@ describe('deleteItem', () => {
     await sell(id, line(id, (await readItem(id))!.variations[0]!.id))
     await deleteItem(id)
     expect(await readItem(id)).toMatchObject({ is_active: false })
+  })
+
+  test('a dish on an open ticket keeps its name there, though it was never sold', async () => {
+    const item_id = await makeItem({ name: 'Pilau' })
+    const { data: ticket } = await supabase.from('saved_orders').insert({}).select().single().throwOnError()
+    await supabase.from('saved_order_items').insert({ saved_order_id: ticket.id, item_id }).throwOnError()
+    await deleteItem(item_id)
+    expect(await readItem(item_id)).toMatchObject({ is_active: false })
+    expect(await fetchTicket(ticket.id)).toMatchObject({ items: [{ item_name: 'Pilau' }] })
   })
 })
 

@@ -85,7 +85,7 @@ export async function updateItemCategoryBulk(
 /** The backend's answer when a row is still named elsewhere. */
 const isInUse = (error: { code: string }) => error.code === '23503'
 
-/** Backend only. An item that was ever sold is deactivated instead. */
+/** Backend only. An item that was ever sold, or stands on a ticket, is deactivated instead. */
 export const deleteItem = (id: string): Promise<void> =>
   logFailure('Error in deleteItem:', async () => {
     const exactly = { count: 'exact', head: true } as const
@@ -98,14 +98,14 @@ export const deleteItem = (id: string): Promise<void> =>
     const uses = [transactions.count ? 'transactions' : '', payments.count ? 'payments' : ''].filter(Boolean)
     if (uses.length === 0) {
       const deletion = await supabase.from('pos_items').delete().eq('id', id)
-      // A sale may have come in meanwhile, or name only a variation of the item.
+      // A sale may have come in meanwhile, or name only a variation of the item; or it is on a ticket.
       if (!deletion.error || !isInUse(deletion.error)) {
         dataOf(deletion, 'Error deleting item:', 'Failed to delete item')
         console.log(`Item ${id} deleted permanently.`)
         await changeLocally([{ table: 'pos_items', ids: [id], fields: { is_active: false } }], true)
         return
       }
-      uses.push('payments')
+      uses.push('payments or tickets')
     }
     console.log(`Item ${id} is referenced in ${uses.join(' and ')}. Performing soft delete.`)
     await softDeleteItem(id)

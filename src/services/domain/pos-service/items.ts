@@ -5,7 +5,9 @@ import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
 import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
-import { storedFormsOf } from './barcodes'
+import { withTimeLimit } from '@/utils/time'
+
+import { type BarcodeMatch, findMatches, storedFormsOf } from './barcodes'
 import { attachRecipeMappingsToVariations } from './recipes'
 
 async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
@@ -150,80 +152,68 @@ export async function getItemById(id: string): Promise<CatalogItem | null> {
 
 // By barcode
 
-interface BarcodeMatch {
-  item: CatalogItem | null
-  /** Null when the code is the item's own. */
-  matchedVariation: ItemVariation | null
-}
-
-const noMatch: BarcodeMatch = { item: null, matchedVariation: null }
-
-/** Asked for one row, the backend answers this when it finds several. */
-const isSeveral = (error: { code: string }) => error.code === 'PGRST116'
+/** Then the copy on this device answers: a customer is waiting. */
+const BARCODE_READ_MS = 4000
 
 /** Deactivated items keep active variations: only the item tells whether they are still sold. */
-async function fetchByBarcode(barcode: string, locationId: string | null): Promise<BarcodeMatch> {
-  let variations = supabase
-    .from('pos_variations')
-    .select('*, item:pos_items!inner(*, category:pos_categories(id, name))')
-    .in('barcode', storedFormsOf(barcode))
-    .match({ is_active: true, 'item.is_active': true })
-  if (locationId) variations = variations.eq('item.location_id', locationId)
-  const ofVariation = await variations.maybeSingle()
-  if (ofVariation.error) {
-    console.error('Error searching variations by barcode:', ofVariation.error)
-    if (!isSeveral(ofVariation.error)) throw ofVariation.error
-  }
-  if (ofVariation.data) {
-    console.log('Barcode matched variation:', ofVariation.data.id)
-    return {
-      item: await getItemById(ofVariation.data.item_id),
-      matchedVariation: ofVariation.data as ItemVariation,
-    }
-  }
-
-  let items = supabase
-    .from('pos_items')
-    .select('*, category:pos_categories(id, name), variations:pos_variations(*)')
-    .in('barcode', storedFormsOf(barcode))
-    .eq('is_active', true)
-  if (locationId) items = items.eq('location_id', locationId)
-  const { data, error } = await items.maybeSingle()
-  if (error) {
-    console.error('Error searching items by barcode:', error)
-    if (!isSeveral(error)) throw error
-  }
-  if (data) console.log('Barcode matched item:', data.id)
-  else console.log('Barcode not found:', barcode)
-  return { item: data as CatalogItem | null, matchedVariation: null }
+async function fetchByBarcode(barcode: string, locationId: string | null): Promise<CatalogItem[]> {
+  const forms = storedFormsOf(barcode)
+  const here = locationId ? { location_id: locationId } : {}
+  const [ofVariations, own] = await Promise.all([
+    supabase
+      .from('pos_variations')
+      .select('item:pos_items!inner(id)')
+      .in('barcode', forms)
+      .match({ is_active: true, 'item.is_active': true })
+      .match(locationId ? { 'item.location_id': locationId } : {})
+      .throwOnError(),
+    supabase
+      .from('pos_items')
+      .select('id')
+      .in('barcode', forms)
+      .match({ is_active: true, ...here })
+      .throwOnError(),
+  ])
+  const ids = new Set([...ofVariations.data.map(({ item }) => item.id), ...own.data.map(({ id }) => id)])
+  const items = await Promise.all([...ids].map(getItemById))
+  return items.filter((item) => item !== null)
 }
 
-async function findLocalByBarcode(barcode: string, locationId: string | null): Promise<BarcodeMatch> {
-  const isSoldHere = 'is_active = 1 AND location_id IS ifnull(?, location_id)'
-  const values = [...storedFormsOf(barcode), locationId]
-  const variations = await queryRecords<ItemVariation>(
-    'pos_variations',
-    `barcode IN (?, ?) AND is_active IS NOT 0 AND item_id IN (SELECT id FROM pos_items WHERE ${isSoldHere})`,
-    values,
+async function findLocalByBarcode(barcode: string, locationId: string | null): Promise<CatalogItem[]> {
+  const rows = await queryRecords<CatalogItem>(
+    'pos_items',
+    `is_active = 1 AND location_id IS ifnull(?, location_id) AND (barcode IN (?, ?)
+       OR id IN (SELECT item_id FROM pos_variations WHERE barcode IN (?, ?) AND is_active IS NOT 0))`,
+    [locationId, ...storedFormsOf(barcode), ...storedFormsOf(barcode)],
   )
-  if (variations[0] && variations.length === 1) {
-    const { id, item_id } = variations[0]
-    const item = await findLocalItem(item_id)
-    return { item, matchedVariation: item?.variations?.find((variation) => variation.id === id) ?? null }
-  }
-  const items = await queryRecords<CatalogItem>('pos_items', `barcode IN (?, ?) AND ${isSoldHere}`, values)
-  const item = items[0] && items.length === 1 ? await findLocalItem(items[0].id) : null
-  return { item, matchedVariation: null }
+  const items = await Promise.all(rows.map(({ id }) => findLocalItem(id)))
+  return items.filter((item) => item !== null)
 }
 
-/** What the code names at the current location, if it is one thing. Never throws. */
-export async function findItemByBarcode(barcode: string): Promise<BarcodeMatch> {
-  if (!barcode) return noMatch
+/** All that the code names at the current location. Never throws. */
+export async function findItemsByBarcode(barcode: string): Promise<BarcodeMatch[]> {
+  if (!barcode) return []
   const locationId = findLocationScope()
   try {
-    if (await isDeviceOnline()) return await fetchByBarcode(barcode, locationId)
+    if (await isDeviceOnline()) {
+      const found = await withTimeLimit(fetchByBarcode(barcode, locationId), BARCODE_READ_MS, () => {
+        throw new Error('No answer in time')
+      })
+      return findMatches(found, barcode)
+    }
   } catch (error) {
-    console.error('Error in findItemByBarcode:', error)
+    console.error('Error searching by barcode:', error)
   }
-  return findLocalByBarcode(barcode, locationId)
+  return findMatches(await findLocalByBarcode(barcode, locationId), barcode)
 }
+
+const onlyOne = <Found>(found: Found[]): Found | undefined => (found.length === 1 ? found[0] : undefined)
+
+/** What the code names, if it is one thing. A variation goes before an item's own code. Never throws. */
+export async function findItemByBarcode(barcode: string): Promise<BarcodeMatch | typeof noMatch> {
+  const matches = await findItemsByBarcode(barcode)
+  const ofVariation = onlyOne(matches.filter(({ matchedVariation }) => matchedVariation))
+  return ofVariation ?? onlyOne(matches.filter(({ matchedVariation }) => !matchedVariation)) ?? noMatch
+}
+
+const noMatch = { item: null, matchedVariation: null }

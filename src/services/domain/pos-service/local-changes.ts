@@ -10,6 +10,8 @@ export interface CatalogChange {
   table: 'pos_items' | 'pos_variations'
   ids: readonly string[]
   fields: object
+  /** What a form was opened with: a refresh may have replaced it here since. */
+  loaded?: object
   isNew?: boolean
 }
 
@@ -25,7 +27,7 @@ async function updateRows(tx: SqliteConnection, table: string, ids: readonly str
 
 /** Call it before the rows are changed: each outbox row keeps what its change started from. */
 async function toLocalChanges(tx: SqliteConnection, change: CatalogChange): Promise<LocalChange[]> {
-  const { table, ids, fields, isNew } = change
+  const { table, ids, fields, loaded, isNew } = change
   const rows = await tx.all<{ id: string }>(
     `SELECT * FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(isNew ? [] : ids)],
@@ -36,7 +38,7 @@ async function toLocalChanges(tx: SqliteConnection, change: CatalogChange): Prom
     record_id: id,
     operation: isNew ? 'insert' : 'update',
     data: { ...fields, id },
-    base: before.get(id),
+    base: before.has(id) ? { ...before.get(id), ...loaded } : undefined,
   }))
 }
 

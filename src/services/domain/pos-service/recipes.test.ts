@@ -1,6 +1,7 @@
 import '../../../../test/register-settings'
 
 import { signUpOwner } from '../../../../test/backend'
+import { anItemEdit } from '../../../../test/catalog'
 import { supabase } from '@/services/platform/supabase'
 
 import { createItem } from './create-item'
@@ -87,11 +88,16 @@ test('an item is saved and read with its recipes; an edit that names none keeps 
   ])
   expect(variation).toMatchObject({ recipe_id: dough, recipes: [{ quantity_used: 2, recipe: { cost: 10 } }] })
 
-  const { recipes: _, ...edited } = { ...variation, price: 7 }
-  await updateItem(itemId, { user_id: userId, variations: [edited] })
+  const newPrice = anItemEdit({}, { edited: [{ id: variation.id, price: 7 }] })
+  await updateItem(itemId, newPrice)
   expect(await readLinks(variation.id)).toEqual([['Dough', 2]])
 
-  await updateItem(itemId, { user_id: userId, variations: [{ ...edited, recipes: [] }] })
+  const loaded = [{ recipe_id: dough, quantity_used: 2 }]
+  const relink = (changed: typeof loaded) =>
+    updateItem(itemId, { ...newPrice, recipes: [{ variationId: variation.id, loaded, changed }] })
+  await relink([{ recipe_id: dough, quantity_used: 3 }])
+  expect(await readLinks(variation.id)).toEqual([['Dough', 3]])
+  await relink([])
   expect(await readLinks(variation.id)).toEqual([])
 })
 

@@ -11,28 +11,46 @@ import { roundToCents } from '@/utils/money'
 type Tables = Database['public']['Tables']
 
 const recipeWithUnit = '*, unit:pos_units!pos_recipes_unit_id_fkey(*)'
-const linkWithRecipe = `*, recipe:pos_recipes(${recipeWithUnit})` as const
+export const recipeComponents =
+  'components:pos_recipe_components(quantity_required, item:pos_storage_items(cost_per_unit))'
+const costedRecipe = `${recipeWithUnit}, ${recipeComponents}` as const
+const linkWithRecipe = `*, recipe:pos_recipes(${costedRecipe})` as const
 
 // Recipes
 
+interface Costed {
+  cost: number
+  components: { quantity_required: number; item: { cost_per_unit: number | null } | null }[]
+}
+
+/** What a recipe costs, wherever it is shown: its components, or what was entered for one that has none. */
+export function withCost<Row extends Costed>({ components, ...recipe }: Row): Omit<Row, 'components'> {
+  const costs = components.map(
+    ({ quantity_required, item }) => quantity_required * (item?.cost_per_unit ?? 0),
+  )
+  const cost = costs.length > 0 ? roundToCents(costs.reduce((sum, one) => sum + one, 0)) : recipe.cost
+  return { ...recipe, cost }
+}
+
+/** The active ones by name. */
 export const getRecipes = async (userId: string) =>
   dataOf(
     await readAllPages(() =>
       supabase
         .from('pos_recipes')
-        .select(recipeWithUnit)
+        .select(costedRecipe)
         .eq('user_id', userId)
         .eq('is_active', true)
         .order('name'),
     ),
     'Error fetching recipes:',
-  )
+  ).map(withCost)
 
-export const findRecipe = async (id: string) =>
-  dataOf(
-    await supabase.from('pos_recipes').select(recipeWithUnit).eq('id', id).maybeSingle(),
-    'Error fetching recipe:',
-  )
+export async function findRecipe(id: string) {
+  const found = await supabase.from('pos_recipes').select(costedRecipe).eq('id', id).maybeSingle()
+  const recipe: typeof found.data = dataOf(found, 'Error fetching recipe:')
+  return recipe && withCost(recipe)
+}
 
 export const createRecipe = async (recipe: Tables['pos_recipes']['Insert']) =>
   dataOf(
@@ -48,11 +66,14 @@ export const updateRecipe = async (id: string, changes: Tables['pos_recipes']['U
 
 // What a variation is made of
 
-const linksOf = (variationId: string) =>
-  supabase.from('pos_variation_recipes').select(linkWithRecipe).eq('variation_id', variationId).order('id')
-
-export const getVariationRecipes = async (variationId: string) =>
-  dataOf(await linksOf(variationId), 'Error fetching variation recipes:')
+export async function getVariationRecipes(variationId: string) {
+  const ofVariation = supabase
+    .from('pos_variation_recipes')
+    .select(linkWithRecipe)
+    .eq('variation_id', variationId)
+  const links = dataOf(await ofVariation.order('id'), 'Error fetching variation recipes:')
+  return links.map(({ recipe, ...link }) => ({ ...link, recipe: recipe && withCost(recipe) }))
+}
 
 export async function deleteVariationRecipe(id: string): Promise<void> {
   dataOf(
@@ -84,7 +105,7 @@ export async function attachRecipeMappingsToVariations<
   for (const { variation_id, recipe_id, quantity_used, recipe } of data) {
     if (!recipe) continue
     const links = found.get(variation_id) ?? []
-    links.push({ recipe_id, quantity_used: Number(quantity_used) || 1, recipe })
+    links.push({ recipe_id, quantity_used: Number(quantity_used) || 1, recipe: withCost(recipe) })
     found.set(variation_id, links)
   }
   return variations.map((variation) => {
@@ -132,7 +153,7 @@ export async function upsertVariationRecipes(
       'Error deleting stale variation recipes:',
     )
   }
-  return dataOf(await linksOf(variationId), 'Error reloading variation recipes:')
+  return getVariationRecipes(variationId)
 }
 
 // What a whole item is made of: older links

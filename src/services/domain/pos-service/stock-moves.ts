@@ -8,12 +8,14 @@ import { useAuthStore } from '@/store/useAuthStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { StockMove } from '@/types/stock'
 
-import type { VariationInput } from './variations'
-
-type Move = StockMove & { variationId: string; locationId?: string | null }
+export type VariationMove = StockMove & { variationId: string; locationId?: string | null }
 
 /** As a sale does it: this device's stock, the mark that keeps it, and the movement that tells the backend. */
-async function bookMove(tx: SqliteConnection, { id, type, by, variationId, locationId }: Move, now: Date) {
+async function bookMove(
+  tx: SqliteConnection,
+  { id, type, by, variationId, locationId }: VariationMove,
+  now: Date,
+) {
   if (await tx.first('SELECT 1 FROM inventory_movements WHERE id = ?', [id])) return
   await tx.run(
     'UPDATE pos_variations SET stock_quantity = max(0, ifnull(stock_quantity, 0) + ?), updated_at = ? WHERE id = ?',
@@ -48,10 +50,7 @@ async function bookMove(tx: SqliteConnection, { id, type, by, variationId, locat
 }
 
 /** Books what was received or lost as differences, each once, so that no sale of another register is undone. */
-export async function moveStock(variations: readonly VariationInput[] = []): Promise<void> {
-  const moves = variations.flatMap(({ id, location_id, stock_moves = [] }) =>
-    id ? stock_moves.map((move) => ({ ...move, variationId: id, locationId: location_id })) : [],
-  )
+export async function moveStock(moves: readonly VariationMove[] = []): Promise<void> {
   if (moves.length === 0) return
   await writeTransaction(async (tx) => {
     for (const move of moves) await bookMove(tx, move, new Date())

@@ -50,11 +50,11 @@ describe.each([
   { why: 'online', isSent: true, arrange: async () => {} },
   { why: 'offline', isSent: false, arrange: async () => goOffline() },
   {
-    why: 'refused',
+    why: 'not let through',
     isSent: false,
     arrange: async () => {
       await failNext(userId, 'POST', 'pos_units')
-      await failNext(userId, 'PATCH', 'pos_units')
+      await failNext(userId, 'POST', 'rpc/change_record')
     },
   },
 ])('$why', ({ isSent, arrange }) => {
@@ -63,7 +63,10 @@ describe.each([
     const id = randomUUID()
     await arrange()
     expect(await createUnit({ ...tray, id, name: 'Crate', user_id: userId })).toMatchObject({ id })
-    expect(await updateUnit(known.id, { precision: 2 })).toMatchObject({ name: 'Tray', precision: 2 })
+    expect(await updateUnit(known.id, { loaded: {}, changed: { precision: 2 } })).toMatchObject({
+      name: 'Tray',
+      precision: 2,
+    })
     const waiting = [
       { table_name: 'pos_units', operation: 'insert', record_id: id, data: { name: 'Crate' } },
       { table_name: 'pos_units', operation: 'update', record_id: known.id, data: { precision: 2 } },
@@ -74,6 +77,15 @@ describe.each([
   })
 })
 
+test('a unit that was removed elsewhere is not said to be changed', async () => {
+  const { id } = await createUnit({ ...tray, user_id: userId })
+  await supabase.from('pos_units').delete().eq('id', id)
+  await expect(updateUnit(id, { loaded: {}, changed: { precision: 2 } })).rejects.toMatchObject({
+    code: 'PT410',
+  })
+  expect(await readOutbox()).toEqual([])
+})
+
 test('an id that is none is replaced', async () => {
   const { id } = await createUnit({ ...tray, id: 'temp-1', user_id: userId })
   expect(await readStored()).toMatchObject([{ id }])
@@ -82,9 +94,9 @@ test('an id that is none is replaced', async () => {
 test('an older edit that still waits goes before a newer change', async () => {
   const { id } = await createUnit({ ...tray, user_id: userId })
   goOffline()
-  await updateUnit(id, { precision: 1 })
+  await updateUnit(id, { loaded: {}, changed: { precision: 1 } })
   jest.restoreAllMocks()
-  await updateUnit(id, { precision: 2 })
+  await updateUnit(id, { loaded: {}, changed: { precision: 2 } })
   expect((await readOutbox()).map(({ data }) => data?.precision)).toEqual([1, 2])
 })
 

@@ -11,7 +11,10 @@ import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { settleAcceptedEdit } from './accepted-changes'
+import type { Edit } from '@/utils/changes'
+import { isGone } from '@/utils/errors'
+
+import { keepAcceptedUpdate, trySendEdit } from './accepted-changes'
 import {
   cacheRows,
   findLocationScope,
@@ -21,6 +24,7 @@ import {
 } from '@/services/domain/shared/copies'
 
 type UnitTable = Database['public']['Tables']['pos_units']
+type UnitEdit = Edit<UnitTable['Update']>
 
 /** Here every unit has an owner, also those that the backend keeps for everybody. */
 export async function cacheUnits(units: readonly Unit[]): Promise<boolean> {
@@ -123,24 +127,28 @@ export async function createUnit(fields: UnitTable['Insert']): Promise<Unit> {
   return saveNewUnit(unit)
 }
 
-/** Here first, then on the backend, whatever the network is said to be. */
-export async function updateUnit(id: string, fields: UnitTable['Update']): Promise<Unit> {
-  const changes = { ...fields, updated_at: new Date().toISOString() }
-  const saved = await updateRecord('pos_units', id, changes)
-  if (!saved) console.error(`Failed to update unit ${id} in local database.`)
-  const { data, error } = await supabase.from('pos_units').update(changes).eq('id', id).select().maybeSingle()
-  if (data) {
-    await settleAcceptedEdit('pos_units', id)
-    await cacheUnits([data])
-    return data
+/** The backend shows everybody's units, and lets nobody change them. */
+const isShared = async (id: string) =>
+  Boolean((await supabase.from('pos_units').select('id').eq('id', id).is('user_id', null).maybeSingle()).data)
+
+async function sendUnitEdit(id: string, edit: UnitEdit): Promise<Unit | null> {
+  try {
+    const sent = await trySendEdit('pos_units', id, edit)
+    if (sent) await keepAcceptedUpdate('pos_units', sent, edit.changed)
+    return sent
+  } catch (error) {
+    if (isGone(error) && (await isShared(id))) return null
+    throw error
   }
-  if (saved) {
-    const row = (await getRecordById('pos_units', id)) ?? saved
-    return fromLocalRows<Unit>('pos_units', [row])[0]!
-  }
-  throw new Error(
-    error
-      ? `Failed to update unit: ${error.message || 'Supabase error'}`
-      : 'Failed to update unit in both local DB and Supabase.',
-  )
+}
+
+/** On the backend, whatever the network is said to be; else here, and on the backend later. */
+export async function updateUnit(id: string, edit: UnitEdit): Promise<Unit> {
+  const sent = await sendUnitEdit(id, edit)
+  if (sent) return sent
+  const changes = { ...edit.changed, updated_at: new Date().toISOString() }
+  const saved = await updateRecord('pos_units', id, changes, edit.loaded)
+  if (!saved) throw new Error('Failed to update unit in both local DB and Supabase.')
+  const row = (await getRecordById('pos_units', id)) ?? saved
+  return fromLocalRows<Unit>('pos_units', [row])[0]!
 }

@@ -1,125 +1,143 @@
 import { readWaitingCounts, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
+import { changeRecord, sendEdit } from '@/services/domain/shared/change-record'
+import { getCurrentUserId } from '@/services/platform/database/records'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
+import { showAlert } from '@/services/platform/device/alert'
 import { isDeviceOnline } from '@/services/platform/online'
-import { supabase } from '@/services/platform/supabase'
+import { isRefusal } from '@/services/platform/push-pending'
 import type { CatalogItem } from '@/types/catalog'
+import type { Database } from '@/types/database'
+import { type Edit, type ListChanges, listChangesBetween, NO_EDIT } from '@/utils/changes'
+import { isNoAnswer, logFailure, reasonOf } from '@/utils/errors'
 
-import { dataOf, generateUUID } from '@/services/domain/shared/copies'
-import { logFailure } from '@/utils/errors'
-import { normalizeStockQuantity } from '@/utils/stock-quantity'
-import type { ItemInput } from './create-item'
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
-import { showAlert } from '@/services/platform/device/alert'
-import { upsertVariationRecipes } from './recipes'
-import { moveStock } from './stock-moves'
-import { toRecipeLinkSelection, toVariationRow } from './variations'
+import type { RecipeLinkSelection } from './recipes'
+import { moveStock, type VariationMove } from './stock-moves'
 
-const keptFields = new Set([
-  ...['id', 'user_id', 'created_at', 'updated_at', 'sync_status'],
-  ...['category', 'variations', 'barcode', 'unit_id'],
-])
+type Tables = Database['public']['Tables']
 
-/**
- * What is written, here and on the backend. A new variation has its id from the start, so that it is never
- * made twice.
- */
-function prepareUpdate(itemId: string, changes: ItemInput, now: string) {
-  const { stock_quantity, track_stock, user_id } = changes
-  return {
-    itemId,
-    userId: user_id,
-    item: {
-      ...Object.fromEntries(Object.entries(changes).filter(([field]) => !keptFields.has(field))),
-      ...(stock_quantity === undefined ? {} : { stock_quantity: normalizeStockQuantity(stock_quantity) }),
-      track_stock: track_stock ?? true,
-      tile_color: changes.tile_color || null,
-      updated_at: now,
-    },
-    variations: (changes.variations ?? []).map(({ id, isNew = !id, ...variation }) => ({
-      id: id || generateUUID(),
-      isNew,
-      fields: {
-        ...toVariationRow(variation, track_stock, now),
-        item_id: itemId,
-        ...(isNew ? { user_id, created_at: now } : {}),
-      },
-      recipes: variation.recipes && toRecipeLinkSelection(variation.recipes),
-    })),
-  }
+/** The fields of a variation that a form knows. */
+export type VariationEntry = Tables['pos_variations']['Update'] & { id: string }
+
+interface RecipeEdit {
+  variationId: string
+  loaded: RecipeLinkSelection
+  changed: RecipeLinkSelection
 }
 
-type ItemUpdate = ReturnType<typeof prepareUpdate>
+export interface ItemEdit extends Edit<Tables['pos_items']['Update']> {
+  /** All that the form was opened with, and all that it has now. What is gone from them is switched off. */
+  variations?: { loaded: VariationEntry[]; changed: VariationEntry[] }
+  recipes?: RecipeEdit[]
+  /** What was received or lost. */
+  stockMoves?: VariationMove[]
+}
+
+type VariationChanges = ListChanges<VariationEntry>
+
+function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variations']>): VariationChanges {
+  const changes = listChangesBetween(loaded, changed, ({ id }) => id)
+  const off = { is_active: false, is_default: false }
+  const removed = changes.removed.map((id) => ({ id, loaded: {}, changed: off }))
+  return { ...changes, changed: [...changes.changed, ...removed], removed: [] }
+}
+
+/** All new rows of one request have the same columns: what one of them lacks is empty. */
+function withSameFields(entries: VariationEntry[]): VariationEntry[] {
+  const blank = Object.fromEntries(
+    entries.flatMap((entry) => Object.keys(entry)).map((field) => [field, null]),
+  )
+  return entries.map((entry) => ({ ...blank, ...entry }))
+}
 
 /** A stock that was counted here and still waits goes along: beside the newer row it would look outdated. */
-async function addWaitingStock({ variations }: ItemUpdate): Promise<void> {
+async function addWaitingStock({ changed }: VariationChanges): Promise<void> {
   const counted = await readWaitingCounts()
-  for (const { id, fields } of variations) {
+  for (const { id, changed: fields } of changed) {
     if (counted.has(id)) fields.stock_quantity ??= (await getLocalVariationStock(id))?.available
   }
 }
 
-async function sendUpdate({ itemId, userId, item, variations }: ItemUpdate): Promise<void> {
-  for (const { id, isNew, fields } of variations) {
-    if (!isNew && fields.stock_quantity !== undefined) await sendMovementsBefore(id)
+async function sendItem(itemId: string, edit: ItemEdit, { added, changed }: VariationChanges) {
+  for (const { id, changed: fields } of changed) {
+    if (fields.stock_quantity !== undefined) await sendMovementsBefore(id)
   }
-  dataOf(await supabase.from('pos_items').update(item).eq('id', itemId), 'Error updating item in Supabase:')
-  for (const { id, isNew, fields, recipes } of variations) {
-    const table = supabase.from('pos_variations')
-    if (isNew) dataOf(await table.upsert({ ...fields, id }), 'Error inserting variation in Supabase:')
-    else dataOf(await table.update(fields).eq('id', id), 'Error updating variation in Supabase:')
-    if (recipes && userId) await upsertVariationRecipes(id, recipes, userId, fields.location_id)
-  }
+  const named = (id: string) => edit.variations?.loaded.find((one) => one.id === id)?.name
+  await sendEdit('pos_items', itemId, edit, {
+    pos_variations: {
+      loaded: changed.map(({ id, loaded }) => ({ name: named(id), ...loaded, id })),
+      changed: [
+        ...changed.map(({ id, changed: fields }) => ({ name: named(id), ...fields, id })),
+        ...withSameFields(added),
+      ],
+    },
+  })
 }
 
-/** False when the backend did not take all of it. What it did take may be sent again. */
-async function trySend(update: ItemUpdate): Promise<boolean> {
+/** False when it has to wait. What the backend refuses would be refused again: the form says why. */
+async function trySend(...update: Parameters<typeof sendItem>): Promise<boolean> {
+  if (!(await isDeviceOnline())) return false
+  await addWaitingStock(update[2])
   try {
-    await sendUpdate(update)
+    await sendItem(...update)
     return true
   } catch (error) {
-    console.error('Error in online updateItem:', error)
+    if (isRefusal(error)) throw error
+    console.error('The item waits in the outbox:', error)
     return false
   }
 }
 
-async function updateItemInLocalDb({ itemId, item, variations }: ItemUpdate, isSent: boolean) {
+async function changeHere(itemId: string, edit: ItemEdit, variations: VariationChanges, isSent: boolean) {
+  const updated_at = new Date().toISOString()
+  const user_id = variations.added.length > 0 ? await getCurrentUserId() : null
   const changes: CatalogChange[] = [
-    { table: 'pos_items', ids: [itemId], fields: item },
-    ...variations.map(
-      ({ id, isNew, fields }) => ({ table: 'pos_variations', ids: [id], fields, isNew }) as const,
-    ),
+    { table: 'pos_items', ids: [itemId], fields: edit.changed, loaded: edit.loaded },
+    // Without the item's id, a count alone would be taken for the stock that a sale has left.
+    ...variations.changed.map(({ id, changed, loaded }) => ({
+      ...({ table: 'pos_variations', ids: [id], loaded } as const),
+      fields: { ...changed, item_id: itemId },
+    })),
+    ...variations.added.map((row) => ({
+      ...({ table: 'pos_variations', ids: [row.id], isNew: true } as const),
+      fields: { ...row, item_id: itemId, user_id, created_at: updated_at },
+    })),
   ]
+  const real = changes.filter(({ fields }) => Object.keys(fields).length > 0)
   try {
-    await changeLocally(changes, isSent)
+    await changeLocally(
+      real.map((change) => ({ ...change, fields: { ...change.fields, updated_at } })),
+      isSent,
+    )
   } catch (error) {
-    console.error('Error updating item in local database:', error)
-    throw new Error(`Failed to update item in local database: ${error}`)
+    throw new Error(`Failed to update item in local database: ${reasonOf(error)}`, { cause: error })
   }
 }
 
+async function changeRecipes(recipes: RecipeEdit[], isOnline: boolean) {
+  let trouble = isOnline ? null : 'its recipes can be changed only with a network.'
+  for (const { variationId, ...links } of isOnline ? recipes : []) {
+    await changeRecord('pos_variations', variationId, NO_EDIT, { pos_variation_recipes: links }).catch(
+      (error) => {
+        trouble = isNoAnswer(error) ? 'its recipes can be changed only with a network.' : reasonOf(error)
+      },
+    )
+  }
+  if (trouble && recipes.length > 0) showAlert('Recipes not saved', `The item is saved, but ${trouble}`)
+}
+
 /**
- * Offline, or when the backend refuses it, the change waits in the outbox; recipes then stay as they are.
- * Left out, `track_stock` becomes true and `tile_color` is cleared.
+ * Writes what was changed of an item and its variations, all or nothing, and nothing else. Offline, the change waits in
+ * the outbox; recipes then stay as they are.
  */
-export const updateItem = (itemId: string, changes: ItemInput): Promise<CatalogItem | null> =>
+export const updateItem = (itemId: string, edit: ItemEdit): Promise<CatalogItem | null> =>
   logFailure('Error in updateItem:', async () => {
-    const update = prepareUpdate(itemId, changes, new Date().toISOString())
-    const isOnline = await isDeviceOnline()
-    if (isOnline) await addWaitingStock(update)
-    const isSent = isOnline && (await trySend(update))
-    if (!isSent) {
-      console.log(
-        isOnline
-          ? 'Falling back to local database for item update'
-          : 'Offline mode: updating item in local database',
-      )
-    }
-    await updateItemInLocalDb(update, isSent)
-    await moveStock(changes.variations)
-    if (!isSent && update.variations.some(({ recipes }) => recipes)) {
-      showAlert('Recipes not saved', 'The item is saved, but its recipes can be changed only with a network.')
-    }
+    const variations = findVariationChanges(edit.variations ?? { loaded: [], changed: [] })
+    const isSent = await trySend(itemId, edit, variations)
+    await changeHere(itemId, edit, variations, isSent)
+    await moveStock(edit.stockMoves)
+    await changeRecipes(edit.recipes ?? [], isSent)
     // Until the change is sent, the backend still answers the old item.
     return isSent ? getItemById(itemId) : findLocalItem(itemId)
   })

@@ -18,6 +18,7 @@ const lists = {
   pos_modifier_options: { of: 'group_id', id: 'id' },
   pos_item_modifier_groups: { of: 'item_id', id: 'group_id' },
   pos_variation_recipes: { of: 'variation_id', id: 'recipe_id' },
+  pos_variations: { of: 'item_id', id: 'id' },
 } as const
 
 type ListTable = keyof typeof lists
@@ -67,18 +68,19 @@ async function changeCopy(table: string, id: string, toChanges: (columns: Set<st
 const forgetCopy = (table: string, id: string) =>
   changeCopy(table, id, (columns) => (columns.has('is_active') ? { is_active: 0 } : null))
 
-/**
- * Writes what an edit has changed of a record and of its lists, all or nothing, and nothing else: two people's edits of
- * one record both stand. Where both have changed the same field, this one stands, and the staff is told what it has
- * replaced. A deleted record refuses it: `isGone` knows the error. The copies on this device follow. Needs the backend.
- */
-export async function changeRecord<Table extends keyof Tables, List extends ListTable = never>(
+type ListEdits<List extends ListTable> = { [Name in List]: ListEdit<Name> }
+
+const entriesOf = <List extends ListTable>(listEdits: ListEdits<List>) =>
+  Object.entries(listEdits) as [ListTable, { [Side in 'loaded' | 'changed']?: object[] }][]
+
+/** `changeRecord` for a caller that keeps the copies on this device itself. */
+export async function sendEdit<Table extends keyof Tables, List extends ListTable = never>(
   table: Table,
   id: string,
   { changed, loaded }: Edit<Tables[Table]['Update']>,
-  listEdits = {} as { [Name in List]: ListEdit<Name> },
+  listEdits = {} as ListEdits<List>,
 ): Promise<Outcome<Table, List>> {
-  const edits = Object.entries(listEdits) as [ListTable, { [Side in 'loaded' | 'changed']?: object[] }][]
+  const edits = entriesOf(listEdits)
   const changes = edits.map(([list, edit]) => {
     const idOf = (entry: object) => String((entry as Row)[lists[list].id])
     return [list, listChangesBetween(edit.loaded ?? [], edit.changed ?? [], idOf)]
@@ -94,20 +96,34 @@ export async function changeRecord<Table extends keyof Tables, List extends List
   if (error) throw error
 
   const answer = data as unknown as Outcome<Table, List> & Answer
-  // No more than that: a copy also knows of stock and places what the backend's row does not.
-  const written = Object.keys(changed).map((field) => [field, (answer.record as Row)[field]])
-  await changeCopy(table, id, () => Object.fromEntries(written))
-  for (const [list] of edits) {
-    const entries = answer.lists[list as List] as { id: string }[]
-    const ofRecord = { where: `${lists[list].of} = ?`, values: [id] }
-    if (await checkIfTableExists(list)) await replaceCopies(list, entries, ofRecord, 'synced')
-  }
-
   const missing = edits
     .flatMap(([, edit]) => (edit.loaded ?? []) as Row[])
     .filter((entry) => entry.name && answer.missing.includes(String(entry.id)))
     .map(({ name }) => `${String(name)} was removed by somebody else meanwhile.`)
   const notices = [...answer.replaced.map(describeReplaced), ...missing]
   if (notices.length > 0) appEvents.emit('STAFF_NOTICE', notices.join('\n'))
+  return answer
+}
+
+/**
+ * Writes what an edit has changed of a record and of its lists, all or nothing, and nothing else: two people's edits of
+ * one record both stand. Where both have changed the same field, this one stands, and the staff is told what it has
+ * replaced. A deleted record refuses it: `isGone` knows the error. The copies on this device follow. Needs the backend.
+ */
+export async function changeRecord<Table extends keyof Tables, List extends ListTable = never>(
+  table: Table,
+  id: string,
+  edit: Edit<Tables[Table]['Update']>,
+  listEdits = {} as ListEdits<List>,
+): Promise<Outcome<Table, List>> {
+  const answer = await sendEdit(table, id, edit, listEdits)
+  // No more than that: a copy also knows of stock and places what the backend's row does not.
+  const written = Object.keys(edit.changed).map((field) => [field, (answer.record as Row)[field]])
+  await changeCopy(table, id, () => Object.fromEntries(written))
+  for (const [list] of entriesOf(listEdits)) {
+    const entries = answer.lists[list as List] as { id: string }[]
+    const ofRecord = { where: `${lists[list].of} = ?`, values: [id] }
+    if (await checkIfTableExists(list)) await replaceCopies(list, entries, ofRecord, 'synced')
+  }
   return answer
 }

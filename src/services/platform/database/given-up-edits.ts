@@ -7,6 +7,7 @@ import type { Row } from './rows'
 const reasons = {
   overtaken: 'It was changed later, and that change stands.',
   gone: 'It was deleted meanwhile.',
+  lost: 'What was chosen has been deleted. Please choose again.',
   refused: 'The backend does not accept it. Please make it again.',
 }
 

@@ -133,17 +133,22 @@ export async function insertRecord<Fields extends object>(
   }
 }
 
-/** The change reaches the backend also when this device does not hold the row. */
+/**
+ * The change reaches the backend also when this device does not hold the row. `loaded` is what a form was opened with: a
+ * refresh may have replaced it here since.
+ */
 export async function updateRecord<Fields extends object>(
   table: string,
   id: string,
   changes: Fields,
+  loaded?: object,
 ): Promise<Written<Fields> | null> {
   if (!isComplete('update record', { table_name: table, id, data: changes })) return null
   const change = { ...changes, id, sync_status: 'pending' as const }
   try {
     await writeTransaction(async (tx) => {
-      const base = await tx.first<Row>(`SELECT * FROM ${table} WHERE id = ?`, [id])
+      const held = await tx.first<Row>(`SELECT * FROM ${table} WHERE id = ?`, [id])
+      const base = held && { ...held, ...loaded }
       await updateRow(tx, table, id, change)
       await enqueue(tx, [{ table_name: table, record_id: id, operation: 'update', data: change, base }])
     })

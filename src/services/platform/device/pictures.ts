@@ -1,8 +1,11 @@
 import * as ImagePicker from 'expo-image-picker'
 
 import type { PickedFile, PictureRequest } from '@/types/files'
+import { makeSmall } from '@/utils/small-picture'
 
-/** A square picture. Null when the user chose none, "refused" when the app may not ask. */
+import { drawPicture } from './picture-drawing'
+
+/** A square picture, made small. Null when the user chose none, "refused" when the app may not ask. */
 export async function pickPicture({ source = 'library', quality = 0.8 }: PictureRequest = {}): Promise<
   PickedFile | null | 'refused'
 > {
@@ -14,8 +17,9 @@ export async function pickPicture({ source = 'library', quality = 0.8 }: Picture
   const { assets } = await launch({ mediaTypes: 'images', allowsEditing: true, aspect: [1, 1], quality })
   const [picture] = assets ?? []
   if (!picture) return null
+  const { uri, mimeType, fileSize: size, width } = picture
   // A browser's address of a picture tells nothing of its kind; a device's cropped copy may be of another kind
   // than its original's name says.
-  const name = picture.uri.startsWith('file:') ? picture.uri.split('/').at(-1) : picture.fileName
-  return { uri: picture.uri, name: name ?? '', mimeType: picture.mimeType, size: picture.fileSize }
+  const name = (uri.startsWith('file:') ? uri.split('/').at(-1) : picture.fileName) ?? ''
+  return makeSmall({ uri, name, mimeType, size, width }, drawPicture)
 }

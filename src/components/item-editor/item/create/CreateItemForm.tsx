@@ -11,6 +11,7 @@ import { appEvents } from '@/services/platform/events'
 import { queryKeys } from '@/services/platform/query-keys'
 import { reasonOf } from '@/utils/errors'
 
+import { mayUseBarcodes } from '../barcode-check'
 import { DetailsSection } from '../fields/DetailsSection'
 import { InventorySection } from '../fields/InventorySection'
 import { VariationsSection } from '../fields/VariationsSection'
@@ -57,6 +58,7 @@ export function CreateItemForm({ isRoute, ...leaving }: CreateItemFormProps) {
     if (!may('create')) return false
     const problem = findProblem(values, isRoute, userId)
     if (problem) return refuse(problem)
+    if (!(await mayUseBarcodes(itemId, values.variations))) return false
 
     const { pickedFile, imageUri } = values.tile
     const image_url = pickedFile ? await uploadImage(pickedFile, editor) : imageUri

@@ -5,13 +5,13 @@ import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useUpdateItem } from '@/hooks/queries/useItemWrites'
 import { useModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useSetItemModifierGroups } from '@/hooks/queries/useModifierWrites'
-import { useAuth } from '@/hooks/useAuth'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import type { CatalogItem } from '@/types/catalog'
 import type { ModifierGroup } from '@/types/modifier'
-import { reasonOf } from '@/utils/errors'
+import { isGone, reasonOf } from '@/utils/errors'
 
+import { mayUseBarcodes } from '../barcode-check'
 import { DetailsSection } from '../fields/DetailsSection'
 import { InventorySection } from '../fields/InventorySection'
 import { VariationsSection } from '../fields/VariationsSection'
@@ -20,7 +20,7 @@ import { ItemFormSheet } from '../ItemFormSheet'
 import { uploadImage } from '../upload-image'
 import { type PassedLists, useItemEditor } from '../useItemEditor'
 import { DeleteItemButton } from './DeleteItemButton'
-import { findProblem, hasUnsavedChanges, haveModifierGroupsChanged, toItemChanges } from './item-update'
+import { findProblem, hasUnsavedChanges, haveModifierGroupsChanged, toItemEdit } from './item-update'
 import { ModifiersSection } from './ModifiersSection'
 import { RouteSections } from './RouteSections'
 
@@ -45,7 +45,6 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
   })
   const { form, values, isRestaurant, complete, change } = editor
   const { isSubmitting } = useFormState({ control: form.control })
-  const userId = useAuth().user?.id
   const may = usePermissionGuard('inventory')
   const update = useUpdateItem()
   const linking = useSetItemModifierGroups()
@@ -55,6 +54,8 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
   const [loadedGroups, setLoadedGroups] = useState(storedGroups)
   const hasOtherGroups = haveModifierGroupsChanged(loadedGroups ?? [], values.groups)
 
+  const opened = complete(initial)
+
   async function handleSave(entered: ItemFormValues) {
     if (!may('update')) return false
     const problem = findProblem(entered, isRoute)
@@ -62,13 +63,15 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
       showAlert(...problem)
       return false
     }
+    if (!(await mayUseBarcodes(itemId, entered.variations, opened.variations))) return false
 
-    const { pickedFile } = entered.tile
-    const image_url = pickedFile && (await uploadImage(pickedFile, editor))
-    const data = { ...toItemChanges(item, entered), user_id: userId, ...(image_url && { image_url }) }
+    const { pickedFile, imageUri } = entered.tile
+    const uploaded = pickedFile && ((await uploadImage(pickedFile, editor)) ?? opened.tile.imageUri)
+    const tile = { ...entered.tile, imageUri: pickedFile ? (uploaded ?? null) : imageUri }
     try {
-      await update.mutateAsync({ id: itemId, data })
+      await update.mutateAsync({ id: itemId, edit: toItemEdit(item, opened, { ...entered, tile }) })
     } catch (error) {
+      if (isGone(error)) throw error
       showAlert('Error', `Failed to update item. Please try again. ${JSON.stringify(reasonOf(error))}`)
       return false
     }
@@ -85,7 +88,7 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
   return (
     <ItemFormSheet
       editor={editor}
-      hasChanges={hasOtherGroups || hasUnsavedChanges(complete(initial), values)}
+      hasChanges={hasOtherGroups || hasUnsavedChanges(opened, values)}
       onSave={handleSave}
       onSaved={onSaved}
       onClose={onClose}

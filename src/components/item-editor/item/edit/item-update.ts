@@ -1,11 +1,12 @@
-import type { ItemInput } from '@/services/domain/pos-service/create-item'
-import type { VariationInput } from '@/services/domain/pos-service/variations'
+import type { ItemEdit, VariationEntry } from '@/services/domain/pos-service/update-item'
+import { toRecipeLinkSelection } from '@/services/domain/pos-service/variations'
 import type { CatalogItem } from '@/types/catalog'
 import type { ModifierGroup } from '@/types/modifier'
 import { parseAmount } from '@/utils/amount'
+import { changesBetween } from '@/utils/changes'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
-import { haveVariationsChanged, toVariationInput } from '../../variation/variation-draft'
+import { haveVariationsChanged, toVariationInput, type VariationDraft } from '../../variation/variation-draft'
 import { findDefault, type ItemFormValues, storedVariationsOf, totalStockOf } from '../item-form'
 
 // The values that these rules take hold the variations of `variationsOf`
@@ -39,59 +40,107 @@ export const hasUnsavedChanges = (opened: ItemFormValues, values: ItemFormValues
   opened.tile.imageUri !== values.tile.imageUri ||
   haveVariationsChanged(opened.variations, values.variations)
 
-const endsTracking = (item: CatalogItem, { trackStock }: ItemFormValues) =>
-  !trackStock && Boolean(item.track_stock ?? true)
+const endsTracking = (opened: ItemFormValues, values: ItemFormValues) =>
+  opened.trackStock && !values.trackStock
 
-/** The new, the changed and the removed ones. */
-function toVariationChanges(item: CatalogItem, values: ItemFormValues): VariationInput[] {
+/** Of a stored variation, but for its stock, and of a new one. */
+const toEntry = (draft: VariationDraft, { trackStock }: ItemFormValues): VariationEntry => ({
+  id: draft.id,
+  name: draft.name,
+  price: draft.price,
+  cost_price: draft.cost_price ?? null,
+  cost_mode: draft.cost_mode ?? null,
+  barcode: draft.barcode || null,
+  expiry_date: draft.expiry_date,
+  unit_id: draft.unit_id ?? null,
+  recipe_id: draft.recipe_id ?? null,
+  track_stock: trackStock && draft.track_stock,
+  is_default: draft.is_default,
+})
+
+function toVariationLists(item: CatalogItem, opened: ItemFormValues, values: ItemFormValues) {
   const stored = storedVariationsOf(item)
-  const changed = values.variations.flatMap((draft): VariationInput[] => {
-    const before = stored.find(({ id }) => id === draft.id)
-    const input = { ...toVariationInput(draft), unit_id: draft.unit_id ?? values.unitId }
-    if (!before) return [{ ...input, isNew: true, location_id: item.location_id }]
-    if (values.variations.length === 1 && before.track_stock && !values.trackStock) {
-      return [{ ...input, stock_quantity: 0 }]
+  const costOf = (id: string) => stored.find((one) => one.id === id)?.cost_price ?? null
+  // A cost that follows recipes is stored as it is shown now, although nobody has typed it.
+  const loaded = opened.variations.map((draft) => ({
+    ...toEntry(draft, opened),
+    cost_price: costOf(draft.id),
+  }))
+  const changed = values.variations.map((draft): VariationEntry => {
+    const entry = toEntry(draft, values)
+    const { stock_quantity } = toVariationInput(draft)
+    if (draft.isNew) {
+      const unit_id = draft.unit_id ?? values.unitId
+      return { ...entry, unit_id, stock_quantity, location_id: item.location_id }
     }
-    return haveVariationsChanged([before], [draft]) || endsTracking(item, values) ? [input] : []
+    const isEmptied = values.variations.length === 1 && endsTracking(opened, values)
+    return { ...entry, stock_quantity: isEmptied ? 0 : stock_quantity }
   })
-  const removed = stored
-    .filter(({ id }) => !values.variations.some((draft) => draft.id === id))
-    .map((draft) => toVariationInput({ ...draft, is_active: false, is_default: false }))
-  return [...changed, ...removed]
+  return { loaded, changed }
 }
 
 /** Undefined where the form changed no stock: the one that it read is older than the sales made since. */
-function findNewStock(item: CatalogItem, values: ItemFormValues, changes: readonly VariationInput[]) {
-  if (values.variations.length === 0) {
-    const stock = endsTracking(item, values) ? 0 : normalizeStockQuantity(values.stock)
-    return stock === (item.stock_quantity ?? 0) ? undefined : stock
+function findNewStock(opened: ItemFormValues, values: ItemFormValues) {
+  const { variations } = values
+  if (variations.length === 0) {
+    const stock = endsTracking(opened, values) ? 0 : normalizeStockQuantity(values.stock)
+    return stock === normalizeStockQuantity(opened.stock) ? undefined : stock
   }
-  const isChanged = changes.some(
-    ({ stock_quantity, stock_moves, is_active }) => stock_quantity !== undefined || stock_moves || !is_active,
-  )
-  return isChanged ? totalStockOf(values.variations) : undefined
+  const idsOf = (drafts: readonly VariationDraft[]) => String(drafts.map(({ id }) => id))
+  const isChanged =
+    idsOf(opened.variations) !== idsOf(variations) ||
+    variations.some(({ stockChange }) => stockChange) ||
+    (variations.length === 1 && endsTracking(opened, values))
+  return isChanged ? totalStockOf(variations) : undefined
 }
 
-/** All but a picture that has yet to be uploaded. What the user has cleared is stored as none. */
-export function toItemChanges(item: CatalogItem, values: ItemFormValues): ItemInput {
-  const { tile, departmentId, isTaxable } = values
-  const variations = toVariationChanges(item, values)
-  const stock_quantity = findNewStock(item, values, variations)
+const toItemFields = (item: CatalogItem, values: ItemFormValues) => ({
+  name: values.name,
+  description: values.description,
+  price:
+    values.variations.length > 1
+      ? findDefault(values.variations)!.price || item.price
+      : (parseAmount(values.price) ?? 0),
+  category_id: values.categoryId,
+  department_id: values.departmentId,
+  track_stock: values.trackStock,
+  is_taxable: values.isTaxable,
+  tile_color: values.tile.color,
+  image_url: values.tile.imageUri,
+})
+
+/** What differs from the form as it was `opened`. A picture has its public address by now. */
+export function toItemEdit(item: CatalogItem, opened: ItemFormValues, values: ItemFormValues): ItemEdit {
+  const { loaded, changed } = changesBetween(toItemFields(item, opened), toItemFields(item, values))
   const lead = findDefault(values.variations)
-  const typedPrice = parseAmount(values.price) ?? 0
+  // It follows that of the default variation, which tells what others have made of it.
+  if (lead) delete loaded.price
+  const stock_quantity = findNewStock(opened, values)
+  const inputs = values.variations.map((draft) => ({ draft, input: toVariationInput(draft) }))
   return {
-    name: values.name,
-    description: values.description,
-    price: values.variations.length > 1 ? lead!.price || item.price : typedPrice,
-    category_id: values.categoryId,
-    track_stock: values.trackStock,
-    tile_color: tile.color,
-    variations,
-    ...(stock_quantity !== undefined && { stock_quantity }),
-    ...(item.image_url && !tile.imageUri && { image_url: null }),
-    ...(departmentId !== (item.department_id ?? null) && { department_id: departmentId }),
-    ...(isTaxable !== Boolean(item.is_taxable ?? true) && { is_taxable: isTaxable }),
-    // The item's own, older link was shown as its only variation's: it would come back.
-    ...(item.recipe_id && values.variations.length === 1 && lead!.hasRecipeChanges && { recipe_id: null }),
+    loaded,
+    changed: {
+      ...changed,
+      ...(stock_quantity !== undefined && { stock_quantity }),
+      // The item's own, older link was shown as its only variation's: it would come back.
+      ...(item.recipe_id && inputs.length === 1 && lead!.recipesBefore && { recipe_id: null }),
+    },
+    variations: toVariationLists(item, opened, values),
+    recipes: inputs.flatMap(({ draft, input }) =>
+      input.recipes
+        ? {
+            variationId: draft.id,
+            loaded: toRecipeLinkSelection(draft.recipesBefore),
+            changed: toRecipeLinkSelection(input.recipes),
+          }
+        : [],
+    ),
+    stockMoves: inputs.flatMap(({ draft, input }) =>
+      (input.stock_moves ?? []).map((move) => ({
+        ...move,
+        variationId: draft.id,
+        locationId: draft.location_id,
+      })),
+    ),
   }
 }

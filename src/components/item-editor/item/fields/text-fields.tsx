@@ -82,15 +82,19 @@ interface BarcodeFieldProps {
   fill?: boolean
 }
 
+/** The name under which the item's barcode field takes codes. */
+export const barcodeTargetOf = ({ itemId, isCreating }: Pick<ItemEditor, 'itemId' | 'isCreating'>) =>
+  isCreating ? 'create-item' : `edit-item-${itemId}`
+
 export function BarcodeField({ editor, lookup, hint, fill }: BarcodeFieldProps) {
-  const { form, itemId, isCreating, change } = editor
+  const { form, change } = editor
   const [isScanning, setScanning] = useState(false)
 
   function take(barcode: string) {
     change({ barcode })
     lookup?.onScanned(barcode)
   }
-  useBarcodeScans(isCreating ? 'create-item' : `edit-item-${itemId}`, take)
+  useBarcodeScans(barcodeTargetOf(editor), take)
 
   const scan = (
     <IconButton bare icon="barcode-outline" label="Scan barcode" onPress={() => setScanning(true)} />

@@ -1,0 +1,36 @@
+import { confirm } from '@/components/ui/confirm'
+import { nameOfMatch, storedFormsOf } from '@/services/domain/pos-service/barcodes'
+import { findItemsByBarcode } from '@/services/domain/pos-service/items'
+
+import type { VariationDraft } from '../variation/variation-draft'
+
+const plainFormOf = (code: string) => storedFormsOf(code)[0]
+
+async function listOwners(itemId: string, code: string, drafts: VariationDraft[]): Promise<string[]> {
+  const elsewhere = (await findItemsByBarcode(code)).filter(({ item }) => item.id !== itemId)
+  const here = drafts.filter(({ barcode }) => barcode && plainFormOf(barcode) === plainFormOf(code))
+  return [...elsewhere.map(nameOfMatch), ...here.slice(1).map(({ name }) => name)]
+}
+
+/** Says whose a newly entered code is already, before a second thing gets it. True when there is nothing to object. */
+export async function mayUseBarcodes(
+  itemId: string,
+  drafts: VariationDraft[],
+  opened: VariationDraft[] = [],
+): Promise<boolean> {
+  const known = new Set(opened.map(({ id, barcode }) => `${id} ${barcode ?? ''}`))
+  const entered = drafts.flatMap(({ id, barcode }) =>
+    barcode && !known.has(`${id} ${barcode}`) ? barcode : [],
+  )
+  for (const code of new Set(entered.map(plainFormOf))) {
+    const owners = await listOwners(itemId, code, drafts)
+    if (owners.length === 0) continue
+    const isSure = await confirm({
+      title: 'Barcode in use',
+      message: `${code} is already the barcode of ${owners.join(' and ')}. A scan will ask which one is meant.`,
+      confirmText: 'Save anyway',
+    })
+    if (!isSure) return false
+  }
+  return true
+}

@@ -1,0 +1,61 @@
+import { createContext, type ReactNode, use, useEffect, useRef } from 'react'
+import type { TextInputProps } from 'react-native'
+
+import { HardwareScans } from '@/components/ui/HardwareScans'
+
+import { addKey, findScan, LONGEST_GAP_MS, type TypedKeys } from './typed-scan'
+
+type Hear = (code: string) => void
+
+const ScanContext = createContext<Hear | null>(null)
+
+/** A scanner's last key is drawn by then: before that, Android ignores an order to change the field's text. */
+const SETTLED_MS = 150
+
+/** Hears a scanner that types, wherever the focus is: what it has typed into a field is taken out of that again. */
+export function ScanTarget({ onScan, children }: { onScan: Hear; children: ReactNode }) {
+  return (
+    <ScanContext value={onScan}>
+      <HardwareScans onScan={onScan} />
+      {children}
+    </ScanContext>
+  )
+}
+
+type Handlers = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing'>
+
+/** The handlers of a field that may lie in a `ScanTarget`. */
+export function useScannedField({ value = '', onChangeText, onSubmitEditing }: Handlers): Handlers {
+  const onScan = use(ScanContext)
+  const typed = useRef<TypedKeys | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const latest = useRef(onChangeText)
+  useEffect(() => {
+    latest.current = onChangeText
+  }, [onChangeText])
+  useEffect(() => () => clearTimeout(timer.current), [])
+  if (!onScan) return { onChangeText, onSubmitEditing }
+
+  const follow = (keys: TypedKeys | null) => {
+    typed.current = keys
+    clearTimeout(timer.current)
+    const settled = () => {
+      const scan = typed.current && findScan(typed.current)
+      typed.current = null
+      if (!scan) return
+      latest.current?.(scan.before)
+      onScan(scan.code)
+    }
+    if (keys) timer.current = setTimeout(settled, keys.isEnded ? SETTLED_MS : LONGEST_GAP_MS)
+  }
+  return {
+    onChangeText(text) {
+      follow(addKey(typed.current, value, text, Date.now()))
+      onChangeText?.(text)
+    },
+    onSubmitEditing(event) {
+      if (typed.current) follow({ ...typed.current, isEnded: true })
+      onSubmitEditing?.(event)
+    },
+  }
+}

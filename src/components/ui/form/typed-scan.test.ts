@@ -1,0 +1,51 @@
+import { addKey, findScan, type TypedKeys } from './typed-scan'
+
+const keepAll = (typed: string) => typed
+
+/** Types at the end of a field that keeps what `filter` leaves of its text. */
+function type(keys: string, { from = '', gap = 20, filter = keepAll }) {
+  let held = from
+  let typed: TypedKeys | null = null
+  for (const [index, key] of [...keys].entries()) {
+    typed = addKey(typed, held, held + key, index * gap)
+    held = filter(held + key)
+  }
+  const scan = typed && findScan(typed)
+  return scan && [scan.before, scan.code]
+}
+
+test('a code is never cut: not by a pause within it, and not where two keys come as one', () => {
+  let typed = addKey(null, '', '4', 0)
+  const texts = [
+    '40',
+    '4006',
+    '40063',
+    '400638',
+    '4006381',
+    '40063813',
+    '400638133',
+    '4006381333',
+    '4006381333931',
+  ]
+  for (const [index, text] of texts.entries())
+    typed = addKey(typed, '', text, index < 3 ? 20 : 400 + index * 20)
+  expect(findScan(typed!)).toEqual({ before: '', code: '4006381333931' })
+})
+
+test.each([
+  { why: 'into an empty name', keys: '4006381333931', found: ['', '4006381333931'] },
+  { why: 'behind a name', keys: '96385074', from: 'Tea ', found: ['Tea ', '96385074'] },
+  {
+    why: 'into a field that keeps four digits',
+    keys: '4006381333931',
+    filter: (typed: string) => typed.slice(0, 4),
+    found: ['', '4006381333931'],
+  },
+  { why: 'a short one with its Enter, into a description', keys: 'AB1234\n', found: ['', 'AB1234'] },
+  { why: 'on a tablet that is slow to draw', keys: '4006381333931', gap: 400, found: ['', '4006381333931'] },
+  { why: 'no more than a quick price', keys: '15000', found: null },
+  { why: 'a long number typed by hand', keys: '4006381333932', gap: 200, found: null },
+  { why: 'words', keys: 'Green tea', found: null },
+])('what a scanner types, $why', ({ keys, found, ...field }) => {
+  expect(type(keys, field)).toEqual(found)
+})

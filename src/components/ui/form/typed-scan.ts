@@ -1,0 +1,55 @@
+import { isRetailCode } from '@/services/domain/pos-service/barcodes'
+
+interface Key {
+  key: string
+  /** The field's text when it came. */
+  before: string
+  /** Milliseconds since the key before it. */
+  gap: number
+}
+
+/** What was typed into a field without a long pause, key by key. */
+export interface TypedKeys {
+  keys: Key[]
+  text: string
+  at: number
+  /** Enter came after them. */
+  isEnded: boolean
+}
+
+/** Between two keys of one code, where a cheap tablet draws a large form after each. */
+export const LONGEST_GAP_MS = 500
+/** On the average. Nobody types so fast for long. */
+const SCANNER_GAP_MS = 120
+
+/** The one place at which `to` is longer. */
+function addedTo(from: string, to: string): string | null {
+  let start = 0
+  while (start < from.length && from[start] === to[start]) start++
+  const added = to.slice(start, start + to.length - from.length)
+  return added && from.slice(start) === to.slice(start + added.length) ? added : null
+}
+
+/** `held` is what the field keeps: it may refuse a key, which is one of the code all the same. */
+export function addKey(typed: TypedKeys | null, held: string, text: string, at: number): TypedKeys | null {
+  const last = typed && at - typed.at <= LONGEST_GAP_MS ? typed : null
+  // What was selected gives way to the first key.
+  const added = (last && addedTo(last.text, text)) ?? addedTo(held, text) ?? (text.length === 1 ? text : null)
+  if (!added || (!last && added.length > 1)) return null
+  // A busy device reports several keys at once.
+  const reported = [...added.trimEnd()].map((key, place) => ({
+    ...{ key, before: held },
+    gap: last && place === 0 ? at - last.at : 0,
+  }))
+  return { keys: [...(last?.keys ?? []), ...reported], text, at, isEnded: added.endsWith('\n') }
+}
+
+/** The code that a scanner has typed, whole, and the field's text without it. */
+export function findScan({ keys, isEnded }: TypedKeys): { before: string; code: string } | null {
+  const [code = ''] = /[A-Z\d]*$/.exec(keys.map(({ key }) => key).join('')) ?? []
+  const [first, ...others] = keys.slice(-code.length)
+  if (!first || !code) return null
+  const time = others.reduce((sum, { gap }) => sum + gap, 0)
+  const isQuick = code.length >= (isEnded ? 6 : 8) && time <= others.length * SCANNER_GAP_MS
+  return isRetailCode(code) || isQuick ? { before: first.before, code } : null
+}
