@@ -150,14 +150,12 @@ test.each([{ isRoute: false }, { isRoute: true }])(
 
 test('a barcode that belongs to another item is stored only after a warning that names that item', async () => {
   const shop = await openShop()
-  const milk = await shop.add('pos_items', { name: 'Milk', ...shop.here })
-  await shop.add('pos_variations', { item_id: milk, barcode: '4006381333931', ...shop.here })
+  const water = await shop.add('pos_items', { name: 'Water', ...shop.here })
+  await shop.add('pos_variations', { item_id: water, barcode: '4006381333931', ...shop.here })
   await shop.openLayer()
   await fill('Barcode (optional)', '400-6381-33393-1')
   await press('Save')
-  await waitFor(() => expect(alerts()).not.toEqual([]))
-  process.stderr.write('ALERTS ' + JSON.stringify(alerts()) + '\n')
-  expect(await answerAlert('Cancel')).toMatchObject({ message: expect.stringContaining('barcode of Milk') })
+  expect(await answerAlert('Cancel')).toMatchObject({ message: expect.stringContaining('barcode of Water') })
   expect(await shop.read('pos_variations', { id: shop.regular })).toMatchObject([{ barcode: null }])
   await press('Save')
   await answerAlert('Save anyway')
