@@ -1,5 +1,7 @@
 import { goOffline, goOnline, openShop, signInNewOwner } from '../../test/owner-session'
 
+import { until } from '../../test/until'
+
 import type { User } from '@supabase/supabase-js'
 
 import { CHECKOUT_RECOVERY_MAX_AGE_MS } from '@/services/domain/cart/checkout-checkpoint'
@@ -80,6 +82,35 @@ test('a split goes on after a restart, at its place and for two hours', () => {
   expect(split.hydrateRecovery(userId, locationId)).toBe(false)
   expect(checkpoints()).toEqual([])
   expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/30\.00 was taken/) }])
+})
+
+describe('what is paid of a split that was never finished stays among the transactions', () => {
+  const readMoney = (at?: string) =>
+    executeSelectQuery('SELECT amount, payment_method, payment_status FROM payments WHERE created_at = ?', [
+      at,
+    ])
+
+  test.each([
+    { why: 'it is dropped', end: () => split.giveUp() },
+    { why: 'another takes its place', end: () => split.startEqual(50, 2, {}) },
+    {
+      why: 'the app was closed for too long',
+      end() {
+        restart()
+        jest.useFakeTimers({ now: Date.now() + CHECKOUT_RECOVERY_MAX_AGE_MS + 1, doNotFake: ['setTimeout'] })
+        split.hydrateRecovery(userId, locationId)
+      },
+    },
+  ])('when $why', async ({ end }) => {
+    split.startByAmount(10_000, 9999, {})
+    split.commitCurrentPart(cash)
+    const { paidAt } = useSplitPaymentStore.getState().results[0]!
+    end()
+    await until(async () => (await readMoney(paidAt)).length > 0)
+    expect(await readMoney(paidAt)).toEqual([
+      { amount: 9999, payment_method: 'Cash Payment', payment_status: 'Unfinished' },
+    ])
+  })
 })
 
 test('only a split of which nothing is paid ends by itself', () => {

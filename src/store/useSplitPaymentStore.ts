@@ -5,18 +5,21 @@ import {
   createCheckoutSessionId,
   loadCheckoutCheckpoint,
   saveCheckoutCheckpoint,
-  tellUnrecorded,
 } from '@/services/domain/cart/checkout-checkpoint'
-import { equalParts, partsByAmount } from '@/services/domain/cart/split-parts'
+import { saleIdOf } from '@/services/domain/cart/cart-line'
+import { equalParts, partsByAmount, withPaidPart } from '@/services/domain/cart/split-parts'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordSplitPayment } from '@/services/domain/payments/record-sale'
+import { giveUpSplit, splitReferenceOf } from '@/services/domain/payments/unfinished-split'
+import { getCachedUserId } from '@/services/platform/database/engine'
 import { resetAtSignOut } from '@/store/account-stores'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 import { toCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { useAuthStore } from './useAuthStore'
+import { useTeamStore } from './useTeamStore'
 
 interface SplitPayment {
   /** At least two parts are to be paid, or have been and are not recorded yet. */
@@ -49,19 +52,24 @@ interface SplitPaymentActions {
   hasNextPart: () => boolean
   /** What the customer has paid so far. */
   paidAmount: () => number
-  /** A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. */
+  /**
+   * A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. An amount
+   * that is less than was due leaves the rest to the last part.
+   */
   commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
   /**
    * Records the whole sale once all parts are paid, and ends the split as soon as this device has kept it. Null when
-   * that failed: the split stays, to be tried again.
+   * that failed: the split stays, to be tried again. `saleId` is its lines' own, unless given.
    */
-  finalizeAll: (onKept?: OnKept) => Promise<RecordedSplit>
+  finalizeAll: (onKept?: OnKept, saleId?: string | null) => Promise<RecordedSplit>
   /** True when a split of this user and location goes on after a restart. */
   hydrateRecovery: (userId: string, locationId: string) => boolean
   /** True once after a restore, for the one who then opens the payment picker. */
   takeRestored: () => boolean
   /** Ends a split of which nothing is paid, so that it does not meddle with the next sale. */
   endUnpaid: () => void
+  /** Ends it whatever is paid: that stays among the transactions. */
+  giveUp: () => void
   reset: () => void
 }
 
@@ -78,14 +86,20 @@ const initialState: SplitPayment = {
   isRestored: false,
 }
 
+const sumOf = (amounts: number[]) => toCents(amounts.reduce((sum, amount) => sum + amount, 0)) / 100
+
 async function record(
   { ctx, parts, results, ...split }: SplitPayment,
   onKept: OnKept,
+  saleId = saleIdOf(ctx?.cartItems ?? []),
 ): Promise<RecordedSplit> {
   if (!ctx || parts.length === 0 || results.length !== parts.length) return null
+  const amount = sumOf(parts)
+  // What the last phone could not pay in whole units is let go.
+  const letGo = (toCents(split.totalAmount) - toCents(amount)) / 100
   try {
     return await recordSplitPayment({
-      amount: split.totalAmount,
+      amount,
       parts: results.map(({ paymentType, paymentMethod, selectedNetwork, note }, index) => ({
         amount: parts[index] ?? 0,
         paymentType,
@@ -95,10 +109,11 @@ async function record(
       })),
       cartItems: ctx.cartItems,
       customerId: ctx.customerId,
-      discountAmount: ctx.discount,
+      discountAmount: letGo > 0 ? (ctx.discount ?? 0) + letGo : ctx.discount,
       discountId: ctx.discountId,
+      saleId,
       // The same at every attempt, so that the sale is stored once
-      reference: split.checkoutSessionId ? `SPLIT-${split.checkoutSessionId}` : undefined,
+      reference: split.checkoutSessionId ? splitReferenceOf(split.checkoutSessionId) : undefined,
       isMoneyTaken: true,
       onKept,
     })
@@ -120,8 +135,16 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
     saveCheckoutCheckpoint({ checkoutSessionId, userId, locationId, ...progress })
   }
 
+  function giveUpPaidParts(): void {
+    const { checkoutSessionId, recoveryUserId, recoveryLocationId: locationId, ...split } = get()
+    const userId = recoveryUserId ?? getCachedUserId()
+    const { totalAmount, ctx, results } = split
+    if (checkoutSessionId && userId)
+      giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results })
+  }
+
   function start(total: number, parts: number[], context: PaymentContext): void {
-    tellUnrecorded(get().results)
+    giveUpPaidParts()
     set({
       ...initialState,
       isActive: parts.length > 1,
@@ -147,27 +170,34 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
     },
     isLastPart: () => !get().isActive || get().currentIndex >= get().parts.length - 1,
     hasNextPart: () => get().isActive && get().results.length < get().parts.length,
-    paidAmount: () => toCents(get().results.reduce((sum, { amount }) => sum + amount, 0)) / 100,
+    paidAmount: () => sumOf(get().results.map(({ amount }) => amount)),
 
     commitCurrentPart({ amount, ...paid }) {
       const { results, parts, currentIndex } = get()
       const isKnown = paid.clientTxnId && results.some(({ clientTxnId }) => clientTxnId === paid.clientTxnId)
-      if (isKnown || parts.length === 0) return
+      if (isKnown || results.length === parts.length) return
       const committed = [...results]
-      committed[currentIndex] = { ...paid, amount: amount ?? parts[currentIndex] ?? 0 }
-      set({ results: committed, currentIndex: Math.min(currentIndex + 1, parts.length - 1) })
+      const taken = amount ?? parts[currentIndex] ?? 0
+      const teamMemberId = useTeamStore.getState().currentTeamMember?.id
+      committed[currentIndex] = { paidAt: new Date().toISOString(), teamMemberId, ...paid, amount: taken }
+      set({
+        results: committed,
+        parts: withPaidPart(parts, currentIndex, taken),
+        currentIndex: Math.min(currentIndex + 1, parts.length - 1),
+      })
       saveCheckpoint()
     },
 
-    finalizeAll(onKept) {
+    finalizeAll(onKept, saleId) {
       const split = get()
       const { checkoutSessionId } = split
       const end = (payment: RecordedPayment) => {
+        // First, so that it is known to be recorded whenever the split is gone.
+        onKept?.(payment)
         // Not only when the backend has answered: the next sale would be taken for a part of this one.
         if (get().checkoutSessionId === checkoutSessionId) get().reset()
-        onKept?.(payment)
       }
-      return recording.run(() => record(split, end), checkoutSessionId ?? '')
+      return recording.run(() => record(split, end, saleId), checkoutSessionId ?? '')
     },
 
     hydrateRecovery(userId, locationId) {
@@ -188,6 +218,11 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
 
     endUnpaid() {
       if (get().results.length === 0) get().reset()
+    },
+
+    giveUp() {
+      giveUpPaidParts()
+      get().reset()
     },
 
     reset() {

@@ -95,6 +95,8 @@ export interface CartLine {
   takenOff?: TicketLineSnapshot[]
   /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
   entryId?: string
+  /** Of the sale that it was rung up for. All lines have the same until the cart is emptied. */
+  saleId?: string
 }
 
 export type CartCustomer = Database['public']['Tables']['customers']['Row']
@@ -173,4 +175,7 @@ export interface SplitPartResult {
   note?: string
   /** Of the hand-over to the payment-success screen. */
   clientTxnId?: string
+  /** ISO time, and the member who took the money. */
+  paidAt?: string
+  teamMemberId?: string
 }

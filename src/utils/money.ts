@@ -19,10 +19,13 @@ type Amount = number | null | undefined
 const isAmount = (amount: Amount): amount is number => typeof amount === 'number' && !Number.isNaN(amount)
 
 /** Amounts are compared and shared out in whole cents: fractions would lose one here and there. */
-export const toCents = (amount: number): number => Math.round(amount * 100)
+export const toCents = (amount: number): number => Math.round(withoutNoise(amount * 100))
 
 /** Halves go up. */
 export const roundToCents = (amount: number): number => toCents(amount) / 100
+
+/** What a phone can pay, never more than the amount. */
+export const toWholeUnits = (amount: number): number => Math.floor(roundToCents(amount))
 
 /** Amounts in whole cents that come to the total: what rounding leaves goes to those that it has cost most. */
 export function shareOutCents(amounts: readonly number[], total: number): number[] {

@@ -61,8 +61,17 @@ beforeAll(async () => {
     created_at: end,
   })
   await sell({ amount: 60, discount_amount: 10, payment_method: 'Complimentary' }, [
-    { ...soda, quantity: 1, total_price: 70 },
+    { ...soda, quantity: 1, total_price: 70, tax_amount: 10 },
   ])
+  // A third of it is on the house: of 90 less 6, and of 9 in tax
+  await sell(
+    { amount: 84, discount_amount: 6, api_source: 'SPLIT', payment_method: 'split' },
+    [{ total_price: 90, tax_amount: 9 }],
+    [
+      { amount: 56, payment_method: 'cash' },
+      { amount: 28, payment_method: 'complimentary', network_name: 'Complimentary' },
+    ],
+  )
   await sell(
     { amount: 50, api_source: 'SPLIT', payment_method: 'split', payment_status: null },
     [],
@@ -88,14 +97,14 @@ beforeAll(async () => {
 test('a mixed day at one location', async () => {
   expect(await readReport([here])).toEqual([
     {
-      net_sales: 150 + 95 + 50 + 500 + 1,
-      discounts: 20 + 30 + 5 + 70 + 50,
-      gross_sales: 200 + 100 + 70 + 50 + 550 + 1,
-      tax_collected: 15 + 12 + 90,
+      net_sales: 150 + 95 + 50 + 56 + 500 + 1,
+      discounts: 20 + 30 + 5 + 70 + 34 + 50,
+      gross_sales: 200 + 100 + 70 + 50 + 90 + 550 + 1,
+      tax_collected: 15 + 12 + 6 + 90,
       cogs: 3 * 40,
-      transaction_count: 6,
+      transaction_count: 7,
       payment_channels: [
-        { name: 'Cash', netSales: 170 },
+        { name: 'Cash', netSales: 226 },
         { name: 'NMB', netSales: 95 },
         { name: 'M-Pesa', netSales: 30 },
         { name: 'Complimentary', netSales: 0 },
@@ -106,7 +115,7 @@ test('a mixed day at one location', async () => {
 
 test('all locations together, and one without sales', async () => {
   const [all] = await readReport(null)
-  expect(all).toMatchObject({ net_sales: 803, transaction_count: 7 })
+  expect(all).toMatchObject({ net_sales: 859, transaction_count: 8 })
   expect(all.payment_channels).toContainEqual({ name: 'Gift Certificate', netSales: 7 })
   expect(await readReport([randomUUID()])).toEqual([
     {

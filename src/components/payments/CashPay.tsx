@@ -56,6 +56,7 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
     if (sale.source === 'library' && sale.cartItems.length === 0) return tellCartEmpty()
     if (!user) return showAlert('Authentication Error', 'User not found. Cannot process payment.')
     pay({
+      byHand: { paymentType: 'Cash Payment', paymentMethod: 'Cash' },
       record: (details) =>
         storeCashPaymentInfo({ ...details, reference: generateUniqueReference(), amountTendered }),
       onRecorded,

@@ -91,6 +91,8 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   gateway.answerWith(
     (request) => (request.method === 'GET' && gateway.end('completed')) || gateway.answer(request),
   )
+  expect(screen.getByText(/^The customer's phone is asked for .*1,500/)).toBeVisible()
+  expect(screen.queryByText(/tracking purposes/)).toBeNull()
   const button = screen.getByRole('button', { name: 'Record Payment' })
   act(() => [button, button].forEach((tapped) => fireEvent.press(tapped)))
   await waitFor(() => expect(router.replace).toHaveBeenCalled())

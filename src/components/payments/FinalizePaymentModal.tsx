@@ -13,6 +13,7 @@ import type { WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
 import { showAlert } from '@/services/platform/device/alert'
 import { useUserProfile } from '@/store/useAppStore'
 import type { PaymentContext } from '@/types/cart'
+import { toWholeUnits } from '@/utils/money'
 
 import { useSnippePush } from './finalize/useSnippePush'
 import { navigateToManualPaymentSuccess, openPaymentSuccess } from './hand-over'
@@ -55,6 +56,7 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
     closed: 'close_finalize_modal',
   })
   const { onPrimary } = usePalette()
+  const formatMoney = useCurrencyFormatter()
   const customer = usePayingCustomer(props.customerId)
   const [network, setNetwork] = useState(selectedNetwork)
   const [isChoosingNetwork, setChoosingNetwork] = useState(false)
@@ -91,7 +93,13 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
 
   return (
     <Page>
-      <Notice tone="warning" text={TRACKING_ONLY} />
+      {isPush ? (
+        <Notice
+          text={`The customer's phone is asked for ${formatMoney(toWholeUnits(props.amount ?? 0))}.\nThe payment is recorded once it is confirmed there.`}
+        />
+      ) : (
+        <Notice tone="warning" text={TRACKING_ONLY} />
+      )}
       {needsNetwork && (
         <PressField
           label="Network Provider"

@@ -38,6 +38,7 @@ function FinalizePayment({ sale, paymentType = 'Other Payment Types', selectedNe
       return showAlert('Network Required', 'Please select a network provider to continue.')
     const byHand = { paymentType, selectedNetwork: network || null, note: note.trim(), isOnline }
     pay({
+      byHand: { paymentType, paymentMethod: network || paymentType },
       record: (details) => recordMorePaymentOption({ ...details, ...byHand }),
       onRecorded: ({ handOver }) =>
         handOver({ paymentType, paymentMethod: network || paymentType, customerName, customerPhone }),

@@ -1,3 +1,4 @@
+import { anItem, aVariation } from '@test/catalog'
 import { type KenyanGateway, resultOf, startKenyanGateway } from '@test/kenyan-gateway'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
@@ -29,32 +30,52 @@ async function initiate(phone: string) {
 const handedOver = ({ replace }: { replace: jest.Mock }) =>
   findHandOver(replace.mock.calls[0]?.[0].params.id)?.params
 
-test("the customer's phone is asked, the sale recorded and handed over, and its refusal told later", async () => {
+test("the customer's phone is asked, and the sale recorded and handed over once it is paid", async () => {
   const log = jest.spyOn(console, 'log')
   const customer = { first_name: 'Wanjiru', last_name: 'Kamau', phone_number: '0712345678' }
   const customerId = await shop.add('customers', customer)
   const { router, cart } = await renderScreen(<MobileMoneyModal amount={1500} customerId={customerId} />)
   act(() => cart.getState().setSelectedCustomer({ ...customer, id: customerId } as CartCustomer))
   await screen.findByText('Wanjiru Kamau')
-  gateway.answers.status = resultOf('1032')
   await press('Initiate Payment')
 
   expect(await answerAlert()).toMatchObject({
     title: 'Payment Initiated',
     message: expect.stringContaining('(254712345678)'),
   })
-  await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
+  expect([await shop.read('payments'), router.replace.mock.calls]).toEqual([[], []])
+  gateway.answers.status = resultOf('0')
+  await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1), { interval: 500 })
   const [sale] = await shop.read('payments')
-  expect(sale).toMatchObject({ amount: 1500, payment_method: 'Airtel Kenya', customer_id: customerId })
-  expect(handedOver(router)).toMatchObject({
-    ...{ amount: '1500', paymentMethod: 'Airtel Kenya', pending: 'mobile_money', reference: sale.reference },
-    ...{ customerName: 'Wanjiru Kamau', customerPhone: '254712345678', providerReference: 'TX-1' },
+  expect(sale).toMatchObject({
+    ...{ amount: 1500, payment_method: 'Airtel Kenya', payment_status: 'completed', customer_id: customerId },
   })
+  await waitFor(() =>
+    expect(handedOver(router)).toMatchObject({
+      ...{ amount: '1500', paymentMethod: 'Airtel Kenya', reference: sale.reference },
+      ...{ customerName: 'Wanjiru Kamau', customerPhone: '254712345678', providerReference: 'TX-1' },
+    }),
+  )
   expect(JSON.stringify(log.mock.calls)).toContain('****5678')
   expect(JSON.stringify(log.mock.calls)).not.toContain('712345678')
+})
 
-  expect(await answerAlert()).toMatchObject({ title: 'Payment Not Completed' })
-  expect(await shop.read('payments')).toMatchObject([{ payment_status: 'failed' }])
+test('a customer who refuses leaves the sale to be charged again', async () => {
+  const { router, cart } = await renderScreen(<></>)
+  const variations = [aVariation({ price: 1500, track_stock: false })]
+  act(() => void cart.getState().addItem(anItem({ variations })))
+  const { items } = cart.getState()
+  await renderScreen(<MobileMoneyModal amount={1500} cartItems={items} />)
+  gateway.answers.status = resultOf('1032')
+  await initiate('0712345678')
+  await answerAlert()
+  expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Result 1032' })
+  expect([cart.getState().items, await shop.read('payments'), router.replace.mock.calls]).toEqual([
+    items,
+    [],
+    [],
+  ])
+  expect(screen.getByRole('button', { name: 'Initiate Payment' })).toBeEnabled()
 })
 
 test('what cannot be paid is refused, records nothing and can be tried again', async () => {
@@ -93,7 +114,7 @@ test('during a split the push pays the part, once it is confirmed, and is no sal
 })
 
 test("a push that is accepted late records its sale, and leaves the next customer's cart alone", async () => {
-  const { router, cart } = await renderScreen(<MobileMoneyModal amount={1500} />)
+  const { cart } = await renderScreen(<MobileMoneyModal amount={1500} />)
   await initiate('0712345678')
   act(() => cart.setState({ items: [{ id: 'next' } as CartLine] }))
   await answerAlert()
@@ -102,5 +123,5 @@ test("a push that is accepted late records its sale, and leaves the next custome
     async () => expect(await shop.read('payments')).toMatchObject([{ payment_status: 'completed' }]),
     { interval: 500 },
   )
-  expect(router.replace).not.toHaveBeenCalled()
+  expect(cart.getState().items).toEqual([{ id: 'next' }])
 })

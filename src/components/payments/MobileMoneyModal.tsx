@@ -13,6 +13,7 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
+import { toWholeUnits } from '@/utils/money'
 
 import { type KenyanPaymentProps, useKenyanPayment } from './mobile/useKenyanPayment'
 import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
@@ -63,6 +64,9 @@ function MobileMoneyForm({
   const [typed, setTyped] = useState<string>()
   const phone = typed ?? customerPhone
   const { initiate, isBusy } = useKenyanPayment({ ...saleOf(context), provider, customerName, onSuccess })
+  const formatMoney = useCurrencyFormatter()
+  const { amount = 0 } = context
+  const asked = toWholeUnits(amount)
   const color = provider === 'airtel' ? '#FF0000' : '#00A859'
 
   return (
@@ -77,6 +81,9 @@ function MobileMoneyForm({
         <Label tone="muted" center>
           Enter phone number to prompt payment
         </Label>
+        {asked !== amount && (
+          <Label tone="muted" center>{`The phone is asked for ${formatMoney(asked)}`}</Label>
+        )}
       </Column>
       <TextField
         label="Phone Number"

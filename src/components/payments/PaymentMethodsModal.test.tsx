@@ -92,7 +92,7 @@ test('with a split, its part is due; once one is paid there is no new split', as
   await fill('How many equal payments?', '3')
   await press('Continue')
   expect(screen.getByText('$33.33')).toBeVisible()
-  expect(screen.getByText('Payment 1 of multiple')).toBeVisible()
+  expect(screen.getByText('Payment 1 of 3')).toBeVisible()
   act(() => [cash, cash].forEach(split.commitCurrentPart))
   await press('Split amount')
   expect(toasts()).toEqual([expect.stringMatching(/paid already/)])

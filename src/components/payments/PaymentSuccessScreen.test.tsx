@@ -8,7 +8,7 @@ import { BackHandler, Text, type GestureResponderEvent } from 'react-native'
 import PaymentSuccess from '@/app/(auth)/(modals)/payment-success'
 import { noteTap, SecondTapShield } from '@/components/ui/SecondTapShield'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { keepHandOver, keepOutcome } from '@/services/app/checkout/kept-hand-over'
+import { findHandOver, keepHandOver, keepOutcome } from '@/services/app/checkout/kept-hand-over'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
@@ -101,7 +101,7 @@ test('after a part of a split, the next part is asked for', async () => {
 
 test("an earlier sale that is shown again leaves the next customer's cart alone", async () => {
   const id = keepHandOver({ amount: '30', pending: '1', paymentMethod: 'Cash' })
-  keepOutcome(id, { step: 'recorded' })
+  keepOutcome(findHandOver(id)!, { step: 'recorded' })
   const cart = openRegister(`/payment-success?id=${id}`)
   fireEvent.press(await screen.findByRole('button', { name: 'New Sale' }))
   expect(screen.getByText('Sale screen')).toBeVisible()

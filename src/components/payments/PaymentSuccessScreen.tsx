@@ -75,7 +75,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
 
   const handleNewSale = () => {
     paymentTrace('new_sale_clicked')
-    if (recording.isCartPaid) cart.getState().clearCart()
+    recording.endSale()
     recording.leave()
   }
   const handleContinueSplit = () => {
@@ -85,6 +85,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
     setTimeout(() => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'), SALE_SCREEN_MS)
   }
 
+  const secondPayment = sale?.payment?.isSecond ? sale : undefined
   const isPaid = step === 'recorded' || step === 'part paid'
   const mayGoOn = isPaid || (isSlow && step === 'recording')
   const hasLeft = useRef(false)
@@ -118,10 +119,10 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
     <SafeAreaView style={[styles.screen, { backgroundColor: background }]}>
       <ScrollView contentContainerStyle={styles.content}>
         <View style={styles.status}>
-          <PaymentStatus step={step} payment={handedOver} />
+          <PaymentStatus step={step} payment={handedOver} secondPayment={secondPayment} />
         </View>
         <View style={styles.choices}>
-          {isPaid && <ReceiptChoice recording={recording} paymentId={paymentId} />}
+          {isPaid && !secondPayment && <ReceiptChoice recording={recording} paymentId={paymentId} />}
           {mayGoOn && (
             <NextSaleButton label={step === 'part paid' ? 'Continue' : 'New Sale'} onPress={goOn} />
           )}

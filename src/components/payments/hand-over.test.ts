@@ -22,7 +22,7 @@ test('a cash sale waits on the device, everything as text, and the address carri
   navigateToCashPaymentSuccess({ router, amount: 99.5, cartItems: lines, customerId: undefined })
   const id = expect.stringMatching(/^[0-9a-f-]{36}$/)
   expect(address()).toEqual({ pathname: '/(auth)/(modals)/payment-success', params: { id } })
-  expect(handedOver()).toEqual({
+  expect(handedOver()).toMatchObject({
     id,
     params: {
       amount: '99.5',

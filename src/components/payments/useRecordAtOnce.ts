@@ -2,7 +2,12 @@ import { router } from 'expo-router'
 import { use, useState } from 'react'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { recordAtOnce, type Recorder } from '@/services/app/checkout/record-at-once'
+import {
+  type MoneyInHand,
+  PaidAlready,
+  recordAtOnce,
+  type Recorder,
+} from '@/services/app/checkout/record-at-once'
 import { showToast } from '@/services/domain/app-functions'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
 import { showAlert } from '@/services/platform/device/alert'
@@ -36,6 +41,8 @@ export function refuseSale({ source, cartItems, amount }: Sale): boolean {
 
 interface Attempt {
   record: Recorder
+  /** How the cashier has got the money, if so. */
+  byHand?: Omit<MoneyInHand, 'clientTxnId'>
   onRecorded: (recorded: Recorded) => void
   onFailed: (error: unknown) => void
 }
@@ -46,19 +53,23 @@ export function useRecordAtOnce(sale: Sale) {
   const [clientTxnId] = useState(generateClientTxnId)
   const { isBusy, payOnce, allowAgain } = usePayOnce()
 
-  async function attempt({ record, onRecorded, onFailed }: Attempt) {
+  async function attempt({ record, byHand, onRecorded, onFailed }: Attempt) {
     const sold = cart.getState().items
-    const recorded = await recordAtOnce(sale, cart, (details) => record({ ...details, clientTxnId })).catch(
-      (error: unknown) => {
-        allowAgain()
-        onFailed(error)
-      },
-    )
+    const recorded = await recordAtOnce(
+      sale,
+      cart,
+      (details) => record({ ...details, clientTxnId }),
+      byHand && { ...byHand, clientTxnId },
+    ).catch((error: unknown) => {
+      allowAgain()
+      if (error instanceof PaidAlready) showAlert('Paid Twice', error.message)
+      else onFailed(error)
+    })
     if (!recorded) return
     const { payment, ticket } = recorded
     const handOver = (fields: HandOver) => {
       const { items } = cart.getState()
-      // The success screen empties the cart, which may be the next customer's by now.
+      // The next customer may be served by now.
       if (items.length > 0 && items !== sold) return showToast('Payment Successful')
       const { id: paymentId, reference } = payment
       openPaymentSuccess(router, { ...sale, ...ticket, paymentId, reference, ...fields })

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
 import { followLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
 import { performanceFeatures } from '@/services/app/performance-features'
 import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
@@ -10,12 +11,6 @@ import { followTaxes } from '@/services/domain/cart/follow-taxes'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
-
-function recoverSplit(userId: string, locationId: string): void {
-  if (performanceFeatures.checkoutRecovery)
-    useSplitPaymentStore.getState().hydrateRecovery(userId, locationId)
-}
 
 /** The cart of a run that was cut off is not taken up again: by now its customer has gone. */
 function discardInterruptedCart(userId: string, locationId: string): void {
@@ -52,7 +47,7 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
       if (!isInitialDataLoaded) return
       // Its lines would sell without their taxes here, out of the stock of the location that was left.
       if (recovered.current && cart.getState().items.length > 0) cart.getState().clearCart()
-      recoverSplit(userId, locationId)
+      takeUpPayments(userId, locationId, { cart, alert: showAlert })
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
       recovered.current = place
     }

@@ -28,14 +28,14 @@ export function useBeginPayment() {
     }
     showAlert(
       'Split payment in progress',
-      `${formatMoney(paid)} has been taken for an earlier sale that is not finished. Continue with that sale, or drop it? When dropped, this money is not recorded.`,
+      `${formatMoney(paid)} has been taken for an earlier sale that is not finished. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".`,
       [
         { text: 'Cancel', style: 'cancel' },
         {
           text: 'Drop',
           style: 'destructive',
           onPress: () => {
-            split.reset()
+            split.giveUp()
             begin()
           },
         },

@@ -29,6 +29,8 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
   const policyNow = usePosRuntimePolicyStore()
   const allowed = allowedPayments(policyNow)
   const isSplit = useSplitPaymentStore((split) => split.isActive)
+  const paidParts = useSplitPaymentStore((split) => split.results.length)
+  const parts = useSplitPaymentStore((split) => split.parts.length)
   const isLastPart = useSplitPaymentStore((split) => split.isLastPart())
   const hasKenyanGateway = isKenyanGatewayConfigured()
   const tellRefusal = () =>
@@ -44,7 +46,7 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
         <AmountDue amount={amount} size="amountFontSizeLarge" />
         {isSplit && (
           <Label kind="strong" center>
-            {isLastPart ? 'Final part' : 'Payment 1 of multiple'}
+            {isLastPart ? 'Final part' : `Payment ${paidParts + 1} of ${parts}`}
           </Label>
         )}
         <Label tone="muted" center>

@@ -8,7 +8,7 @@ import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 
-import type { HandedOverPayment } from '@/services/app/checkout/record-payment'
+import type { HandedOverPayment, RecordedSale } from '@/services/app/checkout/record-payment'
 import type { Progress } from '@/services/app/checkout/recording'
 
 const GREEN = '#34C759'
@@ -17,10 +17,12 @@ const ORANGE = '#FF9500'
 interface PaymentStatusProps {
   step: Progress['step']
   payment: HandedOverPayment
+  /** Its sale was paid already. */
+  secondPayment?: RecordedSale
 }
 
 /** How far the payment is, to be read in passing. */
-export function PaymentStatus({ step, payment }: PaymentStatusProps) {
+export function PaymentStatus({ step, payment, secondPayment }: PaymentStatusProps) {
   const formatMoney = useCurrencyFormatter()
   const { amount, paymentType, paymentMethod, change, pending } = payment
   if (step === 'recording') {
@@ -35,7 +37,7 @@ export function PaymentStatus({ step, payment }: PaymentStatusProps) {
       </View>
     )
   }
-  const isFailed = step === 'failed'
+  const isFailed = step === 'failed' || secondPayment !== undefined
   return (
     <View role="status" aria-live="polite" style={styles.block}>
       <Animated.View style={springIn}>
@@ -46,9 +48,14 @@ export function PaymentStatus({ step, payment }: PaymentStatusProps) {
         />
       </Animated.View>
       <ThemedText style={styles.title}>
-        {isFailed ? 'Payment Not Completed' : 'Payment Successful'}
+        {secondPayment ? 'Paid Twice' : isFailed ? 'Payment Not Completed' : 'Payment Successful'}
       </ThemedText>
       <ThemedText style={styles.detail}>{`${paymentType} of ${formatMoney(amount)}`}</ThemedText>
+      {secondPayment && (
+        <ThemedText style={styles.method}>
+          {`The customer had paid already. Give ${formatMoney(secondPayment.amount)} back.`}
+        </ThemedText>
+      )}
       {paymentMethod ? <ThemedText style={styles.method}>{`via ${paymentMethod}`}</ThemedText> : null}
       {change > 0 && <ThemedText style={styles.change}>{`Change: ${formatMoney(change)}`}</ThemedText>}
     </View>
@@ -59,7 +66,7 @@ const styles = StyleSheet.create({
   block: { alignItems: 'center', gap: 8 },
   title: { marginTop: 8, fontSize: 26, lineHeight: 32, fontFamily: Fonts.bold, textAlign: 'center' },
   detail: { fontSize: 20, lineHeight: 26, textAlign: 'center', fontVariant: ['tabular-nums'] },
-  method: { fontSize: 16, lineHeight: 22, opacity: 0.65 },
+  method: { fontSize: 16, lineHeight: 22, opacity: 0.65, textAlign: 'center' },
   change: {
     marginTop: 8,
     fontSize: 24,

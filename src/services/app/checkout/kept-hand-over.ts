@@ -1,42 +1,117 @@
+import { type SaleOrigin, currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { useTeamStore } from '@/store/useTeamStore'
 
-import type { PaymentSuccessParams } from './payment-success-params'
+import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
+import { findDuePart, type PartOfSplit } from './pushes/kept-pushes'
+import { findSaleId } from './pushes/sale-id'
 import type { Progress } from './recording'
+import { thisRun } from './this-run'
 
 // Anybody can write an address, and on Android any app can send one. So a payment reaches its success screen on the
-// device, and the address carries only the id under which it waits there. It outlasts a reload, not a sign-out.
+// device, and the address carries only the id under which it waits there. It outlasts a reload, not a sign-out. Until
+// it is recorded it outlasts that too: the cashier has the money, and the app may end before the screen is there.
 
 export interface KeptHandOver {
   /** Also the identity of the sale that is recorded from it. */
   id: string
   params: PaymentSuccessParams
+  /** Which sale it pays. */
+  saleId: string | null
+  /** The part of a split that it pays. */
+  part: PartOfSplit | null
+  /** ISO time at which the money was taken, by whom and where. */
+  takenAt: string
+  teamMemberId?: string
+  origin: SaleOrigin
+  run: string
   /** Once its money is safe: a reload shows this, and works nothing out again. */
   outcome?: Progress
+  /** The cashier knows that it was not recorded, and why. */
+  isRefused?: boolean
+  /** Its screen is gone, and its address opens nothing. */
+  isLeft?: boolean
 }
 
-const key = () => scopedStorageKey('payment-success', getCachedUserId())
+type Known = Pick<KeptHandOver, 'id' | 'origin'>
 
-/** Takes the place of the one before. Answers its id. */
-export function keepHandOver(params: PaymentSuccessParams): string {
-  const id = generateClientTxnId()
-  kvStorage.setJSON(key(), { id, params } satisfies KeptHandOver)
-  return id
+const shownKey = (userId = getCachedUserId()) => scopedStorageKey('payment-success', userId)
+const unrecordedKey = (userId: string | null) => `hand-overs:${userId}`
+
+const findShown = (userId = getCachedUserId()) => kvStorage.getJSON<KeptHandOver>(shownKey(userId))
+const listUnrecorded = (userId: string | null) =>
+  kvStorage.getJSON<KeptHandOver[]>(unrecordedKey(userId)) ?? []
+
+/** Somebody else may have signed in since it was handed over. */
+function changeUnrecorded({ origin }: Known, edit: (kept: KeptHandOver[]) => KeptHandOver[]): void {
+  const edited = edit(listUnrecorded(origin.userId))
+  if (edited.length > 0) kvStorage.setJSON(unrecordedKey(origin.userId), edited)
+  else kvStorage.remove(unrecordedKey(origin.userId))
+}
+
+const updateUnrecorded = (known: Known, changes: Partial<KeptHandOver>): void =>
+  changeUnrecorded(known, (all) => all.map((kept) => (kept.id === known.id ? { ...kept, ...changes } : kept)))
+
+/** Takes the place of the one before, unless that is still to be recorded. Answers its id. */
+export function keepHandOver(params: PaymentSuccessParams, id = generateClientTxnId()): string {
+  const { pending, cartItems, amount } = readPaymentSuccessParams(params)
+  const handOver: KeptHandOver = {
+    id,
+    params,
+    saleId: findSaleId(cartItems, amount),
+    part: pending === 'split' ? findDuePart() : null,
+    takenAt: new Date().toISOString(),
+    teamMemberId: useTeamStore.getState().currentTeamMember?.id,
+    origin: currentSaleOrigin(),
+    run: thisRun,
+  }
+  if (pending === 'recorded') kvStorage.setJSON(shownKey(), handOver)
+  else
+    changeUnrecorded(handOver, (all) => [
+      ...all.filter((kept) => !kept.isRefused && kept.id !== id),
+      handOver,
+    ])
+  return handOver.id
 }
 
 export function findHandOver(id: string | undefined): KeptHandOver | null {
-  const kept = kvStorage.getJSON<KeptHandOver>(key())
-  return id && kept?.id === id ? kept : null
+  const kept = [findShown(), ...listUnrecorded(getCachedUserId())].find((one) => one?.id === id)
+  return kept?.isLeft ? null : (kept ?? null)
 }
 
-/** Nothing happens when the next payment has taken its place. */
-export function keepOutcome(id: string, outcome: Progress): void {
-  const kept = findHandOver(id)
-  if (kept) kvStorage.setJSON(key(), { ...kept, outcome })
+/** A reload shows it, unless a later payment is shown by now. */
+export function keepOutcome(known: Known, outcome: Progress): void {
+  const [kept, shown] = [findHandOver(known.id), findShown()]
+  if (kept && !(shown && shown.takenAt > kept.takenAt)) kvStorage.setJSON(shownKey(), { ...kept, outcome })
+  forgetHandOver(known)
 }
 
-/** Its address opens nothing from now on. */
-export function forgetHandOver(id: string): void {
-  if (findHandOver(id)) kvStorage.remove(key())
+/** It is recorded, and its outcome is told in another way. */
+export const forgetHandOver = (known: Known): void =>
+  changeUnrecorded(known, (all) => all.filter(({ id }) => id !== known.id))
+
+/** Its screen is there again. */
+export function markSeen({ id }: Known): void {
+  const shown = findShown()
+  if (shown?.id === id) kvStorage.setJSON(shownKey(), { ...shown, run: thisRun })
 }
+
+/** The payment whose screen nobody has left, when the app has ended beneath it. */
+export function findUnseen(): KeptHandOver | null {
+  const shown = findShown()
+  return shown && shown.run !== thisRun ? shown : null
+}
+
+/** Its address opens nothing from now on, but its record may still be under way. */
+export function leaveHandOver(known: Known): void {
+  if (findShown()?.id === known.id) kvStorage.remove(shownKey())
+  updateUnrecorded(known, { isLeft: true })
+}
+
+export const markRefused = (known: Known): void => updateUnrecorded(known, { isRefused: true })
+
+/** Of an earlier run, which has ended before they were recorded. */
+export const listCutOff = (userId: string): KeptHandOver[] =>
+  listUnrecorded(userId).filter(({ run, isRefused }) => run !== thisRun && !isRefused)

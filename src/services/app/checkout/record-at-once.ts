@@ -1,13 +1,16 @@
-import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { forgetPaymentContexts } from '@/services/domain/cart/kept-payment-context'
 import type { SaleDetails } from '@/services/domain/payments/make-sale'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext } from '@/types/cart'
 import { withTimeLimit } from '@/utils/time'
 
+import { takePaidOff } from './end-sale'
+import { findHandOver, forgetHandOver, keepHandOver, markRefused } from './kept-hand-over'
 import { ticketOfPayment } from './paid-ticket'
+import { sanitizeParams } from './payment-success-params'
 import { markPushesSurplus } from './pushes/kept-pushes'
 import { findSaleId } from './pushes/sale-id'
 
@@ -26,30 +29,64 @@ export const answerInTime = (record: (onKept: SaleDetails['onKept']) => Promise<
 /** Adds what its way of paying needs to the details of the sale. */
 export type Recorder = (details: SaleDetails) => Promise<RecordedPayment>
 
-/** Records a whole sale before the success screen, or without it. Answers the payment and the ticket it has closed. */
-export async function recordAtOnce(sale: PaymentContext, cart: CartStore, record: Recorder) {
-  const { amount = 0, cartItems = [], source, customerId, discount: discountAmount, discountId } = sale
-  const sold = cart.getState().items
-  const isOfCart = source === 'library' || shareALine(cartItems, sold)
-  const saleId = findSaleId(cartItems, cart)
-  const ticket = ticketOfPayment({ cartItems }, cart.getState())
+/** The money stands among the transactions, to be given back. */
+export class PaidAlready extends Error {
+  constructor(amount: number) {
+    super(`The customer had paid already. Give ${formatMoney(amount)} back.`)
+  }
+}
 
-  // Whatever becomes of the screen, what is paid must not be charged again. The next cart is left alone.
+function keepInHand(sale: PaymentContext, { clientTxnId, ...how }: MoneyInHand) {
+  const { amount, cartItems = [], source, customerId, discount, discountId } = sale
+  const given = { amount, source, customerId, discount, discountId, ...how, pending: '1' }
+  return findHandOver(
+    keepHandOver(sanitizeParams({ ...given, cartItems: JSON.stringify(cartItems) }), clientTxnId),
+  )
+}
+
+/** Money that the cashier has by now: the next start records it if the app ends first. */
+export interface MoneyInHand {
+  clientTxnId: string
+  paymentType: string
+  paymentMethod: string
+}
+
+/** Records a whole sale before the success screen, or without it. Answers the payment and the ticket it has closed. */
+export async function recordAtOnce(
+  sale: PaymentContext,
+  cart: CartStore,
+  record: Recorder,
+  inHand?: MoneyInHand,
+) {
+  const { amount = 0, cartItems = [], customerId, discount: discountAmount, discountId } = sale
+  const saleId = findSaleId(cartItems, amount)
+  const ticket = ticketOfPayment({ cartItems }, cart.getState())
+  const handOver = inHand && keepInHand(sale, inHand)
+
+  // Whatever becomes of the screen, what is paid must not be charged again.
   function endSale() {
+    if (handOver) forgetHandOver(handOver)
     forgetPaymentContexts()
     markPushesSurplus(saleId)
     useSplitPaymentStore.getState().endUnpaid()
-    if (isOfCart && cart.getState().items === sold) cart.getState().clearCart()
+    takePaidOff(cart, cartItems)
   }
 
   const payment = await answerInTime((answer) =>
     record({
-      ...{ amount, cartItems, customerId, discountAmount, discountId, ticketId: ticket.ticketId },
+      ...{ amount, cartItems, customerId, discountAmount, discountId, saleId, ticketId: ticket.ticketId },
       onKept(kept) {
         answer?.(kept)
-        endSale()
+        if (!kept.isSecond) endSale()
       },
     }),
-  )
+  ).catch((error: unknown) => {
+    if (handOver) markRefused(handOver)
+    throw error
+  })
+  if (payment.isSecond) {
+    if (handOver) forgetHandOver(handOver)
+    throw new PaidAlready(amount)
+  }
   return { payment, ticket }
 }

@@ -1,5 +1,5 @@
 import { isLocalPaymentId } from '@/services/domain/payments/local-payment-id'
-import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
+import { currentSaleOrigin, type SaleDetails } from '@/services/domain/payments/make-sale'
 import { assertManualRecordedPaymentPolicy } from '@/services/domain/payments/payment-policy'
 import {
   clientTxnIdOf,
@@ -8,16 +8,25 @@ import {
 } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { normalizeSplitPaymentMethod } from '@/services/domain/payments/split-methods'
+import { recordUncountedMoney } from '@/services/domain/payments/uncounted-money'
+import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
 import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import type { readPaymentSuccessParams } from './payment-success-params'
+import { isPartDue, type PartOfSplit } from './pushes/kept-pushes'
+import type { KeptHandOver } from './kept-hand-over'
 import { waitForSnippePayment } from './snippe-payment'
 
 /** A payment as the payment screens hand it over. */
-export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams> & { clientTxnId: string }
+export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams> &
+  Partial<Pick<KeptHandOver, 'saleId' | 'part'>> & {
+    clientTxnId: string
+    /** Of one that an earlier run was to record. */
+    circumstances?: Pick<SaleDetails, 'origin' | 'takenAt' | 'attribution' | 'isMoneyTaken'>
+  }
 
 /** A recorded sale as a whole. With a split that is more than the part that was paid last. */
 export interface RecordedSale {
@@ -27,6 +36,8 @@ export interface RecordedSale {
   reference: string
   amount: number
   paymentMethod: string
+  /** The sale goes on: only a part of it was paid twice. */
+  isPart?: boolean
 }
 
 type OnKept = (sale: RecordedSale) => void
@@ -59,10 +70,12 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
     discountAmount: handedOver.discount,
     discountId,
     ticketId: handedOver.ticketId,
+    saleId: handedOver.saleId,
     origin,
     // The customer pays a gateway's reference once, however often it is handed over.
     clientTxnId: paid ? clientTxnIdOf(paid.reference) : handedOver.clientTxnId,
     isMoneyTaken: paid !== null,
+    ...handedOver.circumstances,
     onKept: (payment: RecordedPayment) => onKept(saleOf(payment)),
   }
   if (!paid && paymentMethod.toLowerCase() === 'cash') {
@@ -86,13 +99,33 @@ async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: Ha
   if (isFirst) await assertSufficientLocalVariationStock(ctx?.cartItems ?? [])
 }
 
+/** A phone has paid this part while the cashier took it, or the split was given up. */
+async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSplit): Promise<RecordedSale> {
+  const { amount, customerId, paymentMethod, note, clientTxnId, circumstances } = handedOver
+  const isPaid = useSplitPaymentStore.getState().checkoutSessionId === part.splitId
+  const payment = await recordUncountedMoney({
+    ...{ ...circumstances, amount, customerId, clientTxnId, paymentMethod },
+    status: isPaid ? 'Paid Twice' : 'Unfinished',
+    reference: `${splitReferenceOf(part.splitId)}-${part.index + 1}-${clientTxnId.slice(0, 4)}`,
+    advice: [`Part ${part.index + 1} of a split payment, which had been paid or was over`, note]
+      .filter(Boolean)
+      .join(' - '),
+  })
+  return {
+    ...{ amount, paymentMethod, reference: payment.reference, isPart: true },
+    payment: { ...payment, isSecond: true },
+  }
+}
+
 /** Null while other parts are due. */
 async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale | null> {
-  const { paymentType, paymentMethod, note, pushReference } = handedOver
+  const { paymentType, paymentMethod, note, pushReference, part, circumstances } = handedOver
   // A push has committed its part as soon as it was paid.
   const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
-  await assertPartAllowed({ ...handedOver, clientTxnId })
+  if (!circumstances?.isMoneyTaken) await assertPartAllowed({ ...handedOver, clientTxnId })
   const split = useSplitPaymentStore.getState()
+  const isCommitted = split.results.some((paid) => paid.clientTxnId === clientTxnId)
+  if (part && !isCommitted && !isPartDue({ part })) return recordSurplusPart(handedOver, part)
   split.commitCurrentPart({
     paymentType,
     paymentMethod: paymentMethod || paymentType,
@@ -109,7 +142,7 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
     amount,
     paymentMethod: methods,
   })
-  const payment = await split.finalizeAll((kept) => onKept(saleOf(kept)))
+  const payment = await split.finalizeAll((kept) => onKept(saleOf(kept)), handedOver.saleId ?? undefined)
   if (!payment) throw new Error('Payment recording failed.')
   return saleOf(payment)
 }

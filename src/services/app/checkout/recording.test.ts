@@ -1,11 +1,14 @@
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
 
+import { randomUUID } from 'node:crypto'
+
 import { createCart } from '@/services/domain/cart/cart-store'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
+import { fastStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -14,6 +17,7 @@ import type { CartLine } from '@/types/cart'
 import { anItem, aVariation } from '../../../../test/catalog'
 import { aSoda, type Soda, sodas, stockOnBackend, stockOnDevice } from '../../../../test/soda'
 import { until } from '../../../../test/until'
+import { takeUpPayments } from './cut-off-payments'
 import { findHandOver, keepHandOver, type KeptHandOver } from './kept-hand-over'
 import type { PaymentSuccessParams } from './payment-success-params'
 import { createRecording, type Progress } from './recording'
@@ -49,19 +53,21 @@ interface Opening extends PaymentSuccessParams {
   quantity?: number
   /** How much tea. */
   inCart?: number
-  /** What the paid line has of the tea in the cart. */
+  /** What the paid line has of the tea in the cart. It is that tea, unless given. */
   takes?: (inCart: CartLine) => Partial<CartLine>
   again?: KeptHandOver
 }
 
+const itself = ({ id, entryId, saleId }: CartLine) => ({ id, entryId, saleId })
+
 /** The screen opens for two sodas that are being paid. */
-function open({ quantity = 2, inCart = 1, takes, again, ...given }: Opening = {}) {
+function open({ quantity = 2, inCart = 1, takes = itself, again, ...given }: Opening = {}) {
   const cart = createCart()
   cart.getState().addItem(tea, undefined, inCart)
   const params = {
     ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
     ...given,
-    cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes?.(cart.getState().items[0]!) }]),
+    cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes(cart.getState().items[0]!) }]),
   }
   const handOver = again ?? findHandOver(keepHandOver(params))!
   const recording = createRecording(handOver, { cart, router: { dismissTo: leave }, alert: queueAlert })
@@ -73,7 +79,7 @@ function open({ quantity = 2, inCart = 1, takes, again, ...given }: Opening = {}
       return sale?.payment?.isLocal === false ? sale : undefined
     })
   const isAt = (step: Progress['step']) => until(async () => recording.progress.getState().step === step)
-  return { cart: cart.getState, isCartPaid: recording.isCartPaid, handOver, close, isAt, recorded, sent }
+  return { cart: cart.getState, handOver, close, isAt, recorded, sent }
 }
 
 const readSales = async () => {
@@ -127,7 +133,8 @@ test('however often the screen opens for a payment, it is one sale', async () =>
 test('a receipt record that a reload cut off is saved afterwards', async () => {
   const payment = await storeCashPaymentInfo({ amount: 2000, reference: 'REZ1' })
   const sale = { payment, reference: 'REZ1', amount: 2000, paymentMethod: 'Cash' }
-  open({ again: { id: 'reloaded', params: {}, outcome: { step: 'recorded', sale } } })
+  const handOver = findHandOver(keepHandOver({}))!
+  open({ again: { ...handOver, outcome: { step: 'recorded', sale } } })
   await until(async () => (await readSales())[0]?.receipts.length)
   expect(await readSales()).toMatchObject([{ receipts: [{ receipt_type: 'standard' }] }])
 })
@@ -212,7 +219,7 @@ describe('a split', () => {
   })
 
   test.each([
-    { goods: 'its own goods', takes: ({ id, entryId }: CartLine) => ({ id, entryId }), left: 0 },
+    { goods: 'its own goods', takes: itself, left: 0 },
     { goods: "the next customer's", takes: () => ({ id: 'soda' }), left: 1 },
     {
       goods: 'the same item rung up anew',
@@ -229,12 +236,10 @@ describe('a split', () => {
 
   test('leaves what was added between its parts in the cart', async () => {
     split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
-    const takes = ({ id, entryId }: CartLine) => ({ id, entryId })
-    await open({ ...part, takes }).isAt('part paid')
-    const last = open({ ...part, takes, inCart: 5 })
+    await open(part).isAt('part paid')
+    const last = open({ ...part, inCart: 5 })
     await last.sent()
     expect(last.cart()).toMatchObject({ items: [{ quantity: 3 }], total: 3 * tea.variations![0]!.price })
-    expect(last.isCartPaid).toBe(false)
   })
 
   const startInTwo = () => split.startEqual(2000, 2, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
@@ -281,6 +286,61 @@ describe('a split', () => {
     open(part)
     expect(await answer('Cancel')).toBe('Payment Not Completed: Payment recording failed.')
   })
+})
+
+describe('when the app has ended between "Cash" and the record, the next start', () => {
+  const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }
+
+  function takeAndDie(params: PaymentSuccessParams = {}) {
+    const cartItems = JSON.stringify([{ ...sodas(soda, 2), saleId: randomUUID() }])
+    const { takenAt } = findHandOver(keepHandOver({ ...cash, cartItems, ...params }))!
+    const kept = `hand-overs:${owner}`
+    fastStorage.set(kept, fastStorage.getString(kept)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
+    return takenAt
+  }
+  const startAgain = () => takeUpPayments(owner, 'market', { cart: createCart(), alert: queueAlert })
+
+  test('records it once, as of then, whatever speaks against it by now', async () => {
+    const takenAt = takeAndDie()
+    openShop()
+    usePosRuntimePolicyStore.setState({ terminalLocked: true })
+    startAgain()
+    expect(await answer('OK')).toMatch(/^Payment Successful: .*2,000.00 by Cash Payment, taken before/)
+    startAgain()
+    await until(async () => (await readSales()).length > 0)
+    expect(await readSales()).toMatchObject([{ amount: 2000, payment_items: [{ quantity: 2 }] }])
+    expect(Date.parse((await readSales())[0]!.created_at)).toBe(Date.parse(takenAt))
+    expect(alertQueue.getState().alerts).toEqual([])
+  })
+
+  test('counts it as the part of its split', async () => {
+    split.startEqual(4000, 2, { cartItems: [sodas(soda, 4)] as unknown as CartLine[] })
+    takeAndDie({ pending: 'split' })
+    startAgain()
+    expect(await answer('OK')).toMatch('is a part of the split in progress')
+    expect([split.paidAmount(), await readSales()]).toEqual([2000, []])
+  })
+
+  test('leaves alone what was refused, which the cashier knows', async () => {
+    open({ quantity: 11 })
+    await answer('Cancel')
+    takeAndDie()
+    startAgain()
+    await answer('OK')
+    await until(async () => (await readSales()).length > 0)
+    expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 2 }] }])
+  })
+})
+
+test('a part of a split that a phone has paid in the same moment is to be given back', async () => {
+  split.startByAmount(2000, 1500, { cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
+  const again = findHandOver(keepHandOver({ amount: '1500', paymentMethod: 'Cash', pending: 'split' }))!
+  split.commitCurrentPart({ paymentType: 'M-Pesa', paymentMethod: 'M-Pesa', clientTxnId: 'push' })
+  const cash = open({ again })
+  await cash.isAt('part paid')
+  expect(split.paidAmount()).toBe(1500)
+  await until(async () => (await readSales()).length > 0)
+  expect(await readSales()).toMatchObject([{ amount: 1500, payment_status: 'Paid Twice' }])
 })
 
 test('a payment that was recorded before is found by its number, else by its reference', async () => {

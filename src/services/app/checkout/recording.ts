@@ -1,20 +1,19 @@
 import { createStore } from 'zustand/vanilla'
 
-import { linesBeyond, shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { messageOf } from '@/utils/errors'
 
-import { forgetHandOver, keepOutcome, type KeptHandOver } from './kept-hand-over'
+import { takePaidOff } from './end-sale'
+import { keepOutcome, type KeptHandOver, leaveHandOver, markRefused, markSeen } from './kept-hand-over'
 import { returnTicketUnlessPaid, ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
 import { openSnippeCheckout } from './snippe-payment'
+import { thisRun } from './this-run'
 import { markPushesSurplus } from './pushes/kept-pushes'
-import { findSaleId } from './pushes/sale-id'
 
 export interface Progress {
   step: 'recording' | 'part paid' | 'recorded' | 'failed'
@@ -30,39 +29,42 @@ interface Surroundings {
   alert: typeof showAlert
 }
 
+/** The money of an earlier run is in the drawer: nothing refuses it now, and it keeps its time and its cashier. */
+const circumstancesOf = ({ run, takenAt, teamMemberId, origin, isRefused }: KeptHandOver) =>
+  run === thisRun || isRefused
+    ? undefined
+    : { takenAt, origin, isMoneyTaken: true, attribution: teamMemberId ? { teamMemberId } : null }
+
 /** Records one payment, and goes on when the screen that began it is gone. */
-export function createRecording(
-  { id, params, outcome }: KeptHandOver,
-  { cart, router, alert }: Surroundings,
-) {
+export function createRecording(kept: KeptHandOver, { cart, router, alert }: Surroundings) {
+  const { id, params, outcome, saleId, part } = kept
   const given = readPaymentSuccessParams(params)
   const handedOver: HandedOverPayment = {
     ...given,
     ...ticketOfPayment(given, cart.getState()),
-    clientTxnId: id,
+    ...{ clientTxnId: id, saleId, part, circumstances: circumstancesOf(kept) },
   }
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
-  const sold = cart.getState().items
-  // The cart may be the next customer's: when an earlier sale is shown again, or its split is paid to its end.
-  const isCartPaid =
-    !outcome && (pending !== 'split' || cartItems.length === 0 || shareALine(cartItems, sold))
-  // A split is paid for the lines that it began with: what was added between its parts is still to be charged.
-  const unpaid = pending === 'split' && cartItems.length > 0 ? linesBeyond(sold, cartItems) : []
-  const saleId = findSaleId(cartItems, cart)
-  const splitId = pending === 'split' ? useSplitPaymentStore.getState().checkoutSessionId : null
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })
   let isShown = false
 
+  /** What a second payment was for leaves the cart with the first one, which may have paid less. */
+  function endSale() {
+    if (!progress.getState().sale?.payment?.isSecond) takePaidOff(cart, cartItems)
+  }
+
   function reach(reached: Progress) {
-    keepOutcome(id, reached)
+    keepOutcome(kept, reached)
     progress.setState(reached)
   }
 
   function finish(sale: RecordedSale) {
-    if (progress.getState().step !== 'recorded') markPushesSurplus(saleId, splitId)
+    // After a second payment the first may be such a push, which is still to be settled.
+    const isFirst = progress.getState().step !== 'recorded' && !sale.payment?.isSecond
+    if (isFirst) markPushesSurplus(saleId, part?.splitId)
     reach({ step: 'recorded', sale })
-    // Whichever way the cashier leaves, what is paid must not be charged again. The next cart is left alone.
-    if (isCartPaid && sold.length > 0 && cart.getState().items === sold) cart.getState().startOverWith(unpaid)
+    // Whichever way the cashier leaves, what is paid must not be charged again.
+    endSale()
   }
 
   async function saveReceipt(sale: RecordedSale) {
@@ -76,12 +78,14 @@ export function createRecording(
       if (ticketId) hideTicketFromOpenList(ticketId)
       const sale = await recordPayment(handedOver, finish)
       // A sale closes its own ticket. This is for one that was recorded without it.
-      if (ticketId && sale?.payment) await completeTicketPayment(ticketId, sale.payment.id)
-      if (!sale) return reach({ step: 'part paid' })
+      if (ticketId && sale?.payment && !sale.payment.isSecond)
+        await completeTicketPayment(ticketId, sale.payment.id)
+      if (!sale || sale.isPart) return reach({ step: 'part paid', sale: sale ?? undefined })
       finish(sale)
       void saveReceipt(sale)
     } catch (error) {
       console.error('[PaymentSuccess] recording failed', error)
+      markRefused(kept)
       progress.setState({ step: 'failed' })
       askForRetry(messageOf(error, 'Payment recording failed.'))
     } finally {
@@ -90,7 +94,7 @@ export function createRecording(
   }
 
   function leave() {
-    forgetHandOver(id)
+    leaveHandOver(kept)
     // By now the next sale may be under way.
     if (isShown) router.dismissTo('/(auth)/(tabs)')
     isShown = false
@@ -105,12 +109,16 @@ export function createRecording(
   return {
     handedOver,
     progress,
-    isCartPaid: isCartPaid && unpaid.length === 0,
+    /** Leaves in the cart what is still to be charged. */
+    endSale,
+    /** Without the screen. */
+    record: runRecordingIfPending,
     /** Back to the sale screen, for good. */
     leave,
     /** Of the screen's first moment. Gives what is to be called at its last. */
     show() {
       isShown = true
+      markSeen(kept)
       if (!outcome) {
         if (pending === 'snippe_session' && snippeCheckoutUrl) void openSnippeCheckout(snippeCheckoutUrl)
         void runRecordingIfPending()

@@ -59,7 +59,8 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   useTicketStore.setState({ activeKitchenStatus: 'completed' })
   useTransactionStore.setState({ searchQuery: '0712' })
   const results = [{ amount: 40, paymentType: 'Cash Payment', paymentMethod: 'Cash' }]
-  useSplitPaymentStore.setState({ results, recoveryUserId: 'ali', recoveryLocationId: 'harbour' })
+  const split = { checkoutSessionId: '1', recoveryUserId: 'ali', recoveryLocationId: 'harbour' }
+  useSplitPaymentStore.setState({ ...split, totalAmount: 90, results })
   useExpenseStore.setState({ expenseFilter: 'overdue' })
   const scoped = [
     scopedStorageKey('checkout-recovery', 'ali', 'harbour'),
@@ -77,7 +78,10 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   const wipes = [clearAllCachedDataOnSignOut(queryClient), clearAllCachedDataOnSignOut(queryClient)]
   expect(await Promise.all(wipes)).toEqual([true, true])
 
-  // Money of half a split is on no record.
+  // The money of half a split is not forgotten.
+  const unfinished =
+    "SELECT 1 FROM unsent_records WHERE row ->> 'payment_status' = 'Unfinished' AND user_id = 'ali'"
+  expect(await executeSelectQuery(unfinished)).toHaveLength(1)
   expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/40\.00 was taken/) }])
   for (const store of stores) expect(store.getState()).toEqual(store.getInitialState())
   expect(fastStorage.getAllKeys().sort()).toEqual([...settingsOfTheDevice, 'account_stores'].sort())

@@ -1,6 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query'
 
-import { tellUnrecorded } from '@/services/domain/cart/checkout-checkpoint'
+import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
@@ -20,7 +20,10 @@ const OWNER_KEY = 'data_owner'
 export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Promise<boolean> {
   console.log('[SignOut] Clearing all cached data and offline database...')
   queryClient.clear()
-  tellUnrecorded(useSplitPaymentStore.getState().results)
+  const { recoveryUserId, giveUp } = useSplitPaymentStore.getState()
+  giveUp()
+  // Before the wipe, which sets aside what is not sent yet.
+  const recording = recoveryUserId && recordUnfinishedSplits(recoveryUserId)
   resetAccountStores()
   clearUserScopedKeys()
   clearFastStoreKeys(['cached_user'])
@@ -30,6 +33,7 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
       .removeItem('cached_user')
       .catch((error) => console.warn('[SignOut] Failed to remove the cached user:', error)),
   ])
+  await recording
   const isEmptied = await clearAllOfflineDatabaseData()
   // Left by a wipe that failed, or stored just behind it, the cached user would be signed in at the next start.
   await clearAuthDataFromSQLite().catch((error) => console.warn('[SignOut] The cached user stays:', error))

@@ -87,12 +87,18 @@ export const findLineFor = (
 export const shareALine = (lines: readonly CartLine[], others: readonly CartLine[]): boolean =>
   lines.some(({ id, entryId }) => others.some((other) => other.id === id && other.entryId === entryId))
 
+/** Which sale these lines are, through every way of paying: an open ticket, or what was rung up into one cart. */
+export const saleIdOf = (lines: readonly Pick<CartLine, 'ticketId' | 'saleId'>[]): string | null =>
+  lines.find((line) => line.ticketId)?.ticketId ?? lines.find((line) => line.saleId)?.saleId ?? null
+
 /** What was rung up beyond the paid lines, as lines of a sale of its own. */
-export const linesBeyond = (lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] =>
-  lines.flatMap(({ ticketId: _id, ticketLine: _line, takenOff: _off, ...line }) => {
+export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] {
+  const saleId = randomUUID()
+  return lines.flatMap(({ ticketId: _id, ticketLine: _line, takenOff: _off, ...line }) => {
     const quantity = withoutNoise(line.quantity - (paid.find(({ id }) => id === line.id)?.quantity ?? 0))
-    return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID() })] : []
+    return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
   })
+}
 
 /** A line keeps its id when its options change, so that the id of other options may be taken. */
 function freeIdFor(lines: CartLine[], variationId: string, modifiers?: CartLineModifier[]): string {
@@ -121,6 +127,7 @@ export function newLine(
   const line: CartLine = {
     id: freeIdFor(lines, variation_id, modifiers),
     entryId: randomUUID(),
+    saleId: lines.find((held) => held.saleId)?.saleId ?? randomUUID(),
     item_id: item.id,
     variation_id,
     name: item.name,

@@ -73,7 +73,7 @@ interface CartActions {
   applyPresetDiscount: (discount: Pick<Discount, 'id' | 'name' | 'type' | 'amount'>) => void
   setSelectedCustomer: (customer: CartCustomer | null) => void
   clearCart: () => void
-  /** Ends the sale, and begins the next with these lines. */
+  /** Ends the sale, and begins the same customer's next with these lines. */
   startOverWith: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
@@ -226,8 +226,11 @@ export function createCart() {
       },
 
       startOverWith(lines) {
+        const { selectedCustomer } = get()
         get().clearCart()
-        if (lines.length > 0) change(lines)
+        if (lines.length === 0) return
+        set({ selectedCustomer })
+        change(lines)
       },
 
       getTaxRules: () => taxRules,

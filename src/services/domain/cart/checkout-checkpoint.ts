@@ -1,6 +1,5 @@
-import { showAlert } from '@/services/platform/device/alert'
+import { giveUpSplit } from '@/services/domain/payments/unfinished-split'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
-import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
 export const CHECKOUT_RECOVERY_MAX_AGE_MS = 2 * 60 * 60 * 1000
@@ -34,22 +33,15 @@ export function clearCheckoutCheckpoint(userId?: string | null, locationId?: str
   if (userId && locationId) kvStorage.remove(keyOf(userId, locationId))
 }
 
-/** Of a split that is given up: money has been taken, and nobody but the cashier can know for what. */
-export function tellUnrecorded(results: SplitPartResult[]): void {
-  const paid = results.reduce((sum, { amount }) => sum + amount, 0)
-  if (paid === 0) return
-  showAlert(
-    'Split payment not finished',
-    `${formatMoney(paid)} was taken for a sale that was never finished. This money is not recorded.`,
-  )
-}
-
-/** One that is too old or not understood is deleted. */
+/** One that is too old is given up, unless all of it is paid and only the record is missing. */
 export function loadCheckoutCheckpoint(userId: string, locationId: string): CheckoutCheckpoint | null {
   const stored = kvStorage.getJSON<CheckoutCheckpoint>(keyOf(userId, locationId))
   const isUnderstood = stored?.version === 1 && stored.userId === userId && stored.locationId === locationId
-  if (isUnderstood && Date.now() - stored.updatedAt <= CHECKOUT_RECOVERY_MAX_AGE_MS) return stored
+  if (isUnderstood) {
+    const isPaid = stored.results.length === stored.parts.length
+    if (isPaid || Date.now() - stored.updatedAt <= CHECKOUT_RECOVERY_MAX_AGE_MS) return stored
+    giveUpSplit(stored)
+  }
   clearCheckoutCheckpoint(userId, locationId)
-  if (isUnderstood) tellUnrecorded(stored.results)
   return null
 }

@@ -1,4 +1,4 @@
-import { equalParts, partsByAmount } from './split-parts'
+import { equalParts, partsByAmount, withPaidPart } from './split-parts'
 
 test.each([
   { total: 100, count: 3, parts: [33.33, 33.33, 33.34] },
@@ -22,4 +22,11 @@ test.each([
   { total: 100, first: -5, parts: [100] },
 ])('$first first of $total', ({ total, first, parts }) => {
   expect(partsByAmount(total, first)).toEqual(parts)
+})
+
+test.each([
+  { parts: [33.33, 33.33, 33.34], index: 0, paid: 33, after: [33, 33.33, 33.67] },
+  { parts: [33, 33, 34.5], index: 2, paid: 34, after: [33, 33, 34] },
+])('$paid for part $index of $parts', ({ parts, index, paid, after }) => {
+  expect(withPaidPart(parts, index, paid)).toEqual(after)
 })

@@ -9,6 +9,15 @@ export function equalParts(total: number, wantedCount = 2): number[] {
   return Array.from({ length: count }, (_, index) => (index < count - 1 ? each : last) / 100)
 }
 
+/** A part may be paid with less than was planned, such as whole shillings. The last one takes the rest. */
+export function withPaidPart(parts: readonly number[], index: number, paid: number): number[] {
+  const rest = toCents(parts[index] ?? 0) - toCents(paid)
+  const last = parts.length - 1
+  return parts.map((part, place) =>
+    place === index ? paid : place === last ? (toCents(part) + rest) / 100 : part,
+  )
+}
+
 /** A first payment and the rest; the total alone when that leaves nothing to split. */
 export function partsByAmount(total: number, firstAmount: number): number[] {
   const cents = toCents(total)

@@ -21,7 +21,12 @@ export async function fetchFromGateway(
     const response = await fetchWhole(url, { ...request, signal: abort.signal })
     return { ok: response.ok, status: response.status, text: await response.text() }
   } catch (error) {
-    throw abort.signal.aborted ? new Error(`${gatewayName} did not answer in time.`) : error
+    throw new Error(
+      abort.signal.aborted
+        ? `${gatewayName} did not answer in time.`
+        : `${gatewayName} cannot be reached. Check your network and try again.`,
+      { cause: error },
+    )
   } finally {
     clearTimeout(timer)
   }

@@ -18,6 +18,7 @@ import { storeOfflinePayment } from './offline-payment-store'
 import { type NormalizedSaleLine, normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { generateClientTxnId, type PaymentApiSource, type RecordedPayment } from './payment-record'
 import { sendEarlierSales, sendSale } from './send-sale'
+import { PAID_TWICE } from './second-payment'
 import { settleLines } from './settled-lines'
 import { flushInventoryMovementsBestEffort } from './stock'
 
@@ -52,6 +53,10 @@ export interface SaleDetails {
   clientTxnId?: string
   /** From a caller that waits for something first, such as a gateway. */
   origin?: SaleOrigin
+  /** Which sale is paid. Of two payments for one sale the second counts as "Paid Twice", whichever way each was made. */
+  saleId?: string | null
+  /** ISO time at which the money was taken; now, unless given. */
+  takenAt?: string
   /** The customer has paid, and that cannot be undone: neither the policy nor the stock refuses the sale any more. */
   isMoneyTaken?: boolean
   /** The sale can no longer be lost. The recorder's answer follows when the backend has been tried. */
@@ -80,11 +85,14 @@ interface Sale extends SaleDetails {
 /** Fails when it cannot be read: a plain query would answer no sale then, and its stock would be lowered twice. */
 async function findKeptSale(clientTxnId: string): Promise<RecordedPayment | null> {
   const payment = await writeTransaction((tx) =>
-    tx.first<Omit<RecordedPayment, 'isLocal'>>('SELECT id, reference FROM payments WHERE client_txn_id = ?', [
-      clientTxnId,
-    ]),
+    tx.first<{ id: number; reference: string; payment_status: string | null }>(
+      'SELECT id, reference, payment_status FROM payments WHERE client_txn_id = ?',
+      [clientTxnId],
+    ),
   )
-  return payment && { ...payment, isLocal: true }
+  if (!payment) return null
+  const { id, reference, payment_status } = payment
+  return { id, reference, isLocal: true, ...(payment_status === PAID_TWICE && { isSecond: true }) }
 }
 
 /** No catalog has it: the backend stores such a line without the link. */
@@ -118,7 +126,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(sale.tag, sale.attribution)
   const now = new Date().toISOString()
   const row = {
-    created_at: now,
+    created_at: sale.takenAt ?? now,
     updated_at: now,
     ...sale.payment,
     amount: sale.amount,
@@ -126,6 +134,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
     discount_amount: roundToCents(sale.discountAmount ?? 0),
     discount_id: sale.discountId ?? null,
     client_txn_id: clientTxnId,
+    sale_id: sale.saleId ?? null,
     user_id: userId,
     team_member_id: teamMemberId,
     shift_log_id: shiftLogId,
@@ -160,7 +169,7 @@ async function sendAndAnnounce(kept: RecordedPayment, { tag, announced }: Sale):
       ANNOUNCE_AFTER_MS,
     )
     void sendEarlierSales()
-    return sent
+    return kept.isSecond ? { ...sent, isSecond: true } : sent
   } catch (error) {
     console.warn(`[${tag}] ${messageOf(error)}`)
     return kept
@@ -201,10 +210,10 @@ export async function makeSale(sale: Sale): Promise<RecordedPayment> {
   try {
     const kept = await keeping.run(keepOnce, clientTxnId)
     const ticketId = ticketIdOf(sale)
-    if (ticketId) showTicketPaid(ticketId)
+    if (ticketId && !kept.isSecond) showTicketPaid(ticketId)
     sale.onKept?.(kept)
     const sent = await sending.run(() => finishSale(kept, sale), clientTxnId)
-    if (ticketId) await sendTicketCompletion(ticketId, kept, sent)
+    if (ticketId && !kept.isSecond) await sendTicketCompletion(ticketId, kept, sent)
     return sent
   } catch (error) {
     console.error(`[${sale.tag}]`, error)

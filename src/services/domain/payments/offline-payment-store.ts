@@ -11,6 +11,7 @@ import { maskPhone } from '@/utils/mask-phone'
 import { type OfflinePayment, toPaymentItemRow, toPaymentRow } from './offline-payment-rows'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import type { RecordedPayment } from './payment-record'
+import { asPaidTwice, isSecondPayment } from './second-payment'
 import { assertSufficientLocalVariationStock, decrementCartVariationStock } from './stock'
 
 const tag = 'storeOfflinePayment'
@@ -69,7 +70,8 @@ interface Circumstances {
 
 /**
  * Keeps a sale on this device until the backend has it: the payment, its lines, the lowered stock, its closed ticket
- * and the way of all of them to the backend, or nothing. Throws when it is not kept.
+ * and the way of all of them to the backend, or nothing. Throws when it is not kept. The second payment for a sale is
+ * kept by itself.
  */
 export async function storeOfflinePayment(
   payment: OfflinePayment,
@@ -83,20 +85,22 @@ export async function storeOfflinePayment(
   const { reference, user_id: userId = null, location_id: locationId = null } = row
   try {
     const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
-    const { id, stockLeft } = await writeTransaction(async (tx) => {
-      const paymentId = await storePayment(tx, row, log)
-      const itemRows = items.map((item) => ({ ...item, payment_id: String(paymentId) }))
+    const { id, stockLeft, isSecond } = await writeTransaction(async (tx) => {
+      const isSecond = await isSecondPayment(tx, row)
+      const stored = isSecond ? asPaidTwice(row) : row
+      const paymentId = await storePayment(tx, stored, log)
+      const itemRows = isSecond ? [] : items.map((item) => ({ ...item, payment_id: String(paymentId) }))
       await storeItems(tx, paymentId, itemRows, log)
-      const made = [madeHere('payments', { ...row, id: paymentId })]
+      const made = [madeHere('payments', { ...stored, id: paymentId })]
       await enqueue(tx, made.concat(itemRows.map((item) => madeHere('payment_items', item))), now)
       const sold = { tag, reference, userId, locationId, now, isMoneyTaken }
-      const stockLeft = await decrementCartVariationStock(tx, lines, sold)
-      if (ticket) await keepTicketCompletion(tx, { ...ticket, paymentId })
+      const stockLeft = isSecond ? [] : await decrementCartVariationStock(tx, lines, sold)
+      if (ticket && !isSecond) await keepTicketCompletion(tx, { ...ticket, paymentId })
       await log.write(tx)
-      return { id: paymentId, stockLeft }
+      return { id: paymentId, stockLeft, isSecond }
     })
     appEvents.emit('LOCAL_STOCK_CHANGED', stockLeft)
-    return { id, reference, isLocal: true }
+    return { id, reference, isLocal: true, ...(isSecond && { isSecond }) }
   } catch (error) {
     console.error('storeOfflinePayment error', error)
     void log.writeAlone()

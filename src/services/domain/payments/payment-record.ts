@@ -13,6 +13,8 @@ export interface RecordedPayment {
   reference: string
   /** The id is this device's own: the backend does not have the sale yet and will give it another number. */
   isLocal: boolean
+  /** Something else had paid the sale already: this money is to be given back. */
+  isSecond?: boolean
 }
 
 export type CreditSaleStatus = 'unpaid' | 'partial' | 'paid'

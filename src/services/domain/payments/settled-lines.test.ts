@@ -43,7 +43,10 @@ test('what the button shows is what is booked, line by line, to the cent', () =>
 
     const { items, total: amount, discountAmount } = sale()
     expect(amount).toBe(toCents(amount) / 100)
-    const lines = settleLines(normalizeCartItemsForPayment(items), { amount, discountAmount })
+    // As they are stored.
+    const lines = normalizeCartItemsForPayment(
+      settleLines(normalizeCartItemsForPayment(items), { amount, discountAmount }),
+    )
     const additive = lines.flatMap(({ taxDetails }) =>
       (taxDetails ?? []).filter(({ method }) => method === 'additive').map((tax) => tax.amount),
     )

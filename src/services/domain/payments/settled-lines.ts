@@ -35,7 +35,8 @@ export function settleLines(
     const taxDetails = line.taxDetails?.map((tax) => ({ ...tax, amount: taxes.get(tax)! }))
     return {
       ...line,
-      total_price: settled[index]!,
+      // Both names: whoever stores the line reads the cart's first.
+      ...{ total_price: settled[index]!, totalPrice: settled[index]! },
       ...(taxDetails && { taxDetails, taxAmount: roundToCents(sum(taxDetails.map((tax) => tax.amount))) }),
     }
   })

@@ -92,7 +92,18 @@ test.each([
       discount_amount: 100,
       lines: [line({ tax_amount: 90 })],
     },
-    summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 990 },
+    summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 990, taxes: 0 },
+  },
+  {
+    why: 'a part of a split that was given away brings neither money nor its tax',
+    sold: {
+      ...{ api_source: 'SPLIT', amount: 900, discount_amount: 100, lines: [line({ tax_amount: 90 })] },
+      parts: [
+        { payment_method: 'cash', network_name: 'Cash', amount: 600 },
+        { payment_method: 'complimentary', network_name: 'Complimentary', amount: 300 },
+      ],
+    },
+    summary: { grossSales: 1000, discounts: 400, netSales: 600, complimentary: 300, taxes: 60 },
   },
   {
     why: 'a sale without lines counts by its amount',

@@ -7,10 +7,11 @@ import type {
   SalesTotals,
 } from '@/types/report'
 import { forEachInSlices } from '@/utils/in-slices'
+import { roundToCents } from '@/utils/money'
 import { toNumeric } from '@/utils/numbers'
 
 import { findItemOf, netShareOf } from './line-breakdowns'
-import { beforeDiscount, isComplimentary, isSuccessfulPayment, sumOf } from './values'
+import { beforeDiscount, givenAwayShareOf, isSuccessfulPayment, sumOf } from './values'
 
 export const calculateSalesFromPaymentItems = (lines: readonly ReportLine[]): number =>
   sumOf(lines, (line) => line.total_price)
@@ -46,14 +47,15 @@ function addSale(totals: SalesTotals, sale: ReportSale, lines: ReportLine[], isF
   const lineDiscounts = sumOf(lines, (line) => line.discount_amount)
   // The lines in focus bear the whole cart discount, but never more than they came to.
   const cartDiscount = Math.min(toNumeric(sale.discount_amount), isFocused ? total : Infinity)
-  const isFree = isComplimentary(sale)
-  const takenOff = isFree ? total : cartDiscount
+  const givenAway = givenAwayShareOf(sale)
+  const takenOff = cartDiscount + roundToCents((total - cartDiscount) * givenAway)
+  const taxes = sumOf(lines, (line) => line.tax_amount)
   totals.grossSales += total + lineDiscounts
   totals.netSales += total - takenOff
   totals.discounts += lineDiscounts + takenOff
-  totals.taxes += sumOf(lines, (line) => line.tax_amount)
+  totals.taxes += taxes - roundToCents(taxes * givenAway)
   totals.salesCount += 1
-  if (isFree) totals.complimentary += toNumeric(sale.amount)
+  totals.complimentary += roundToCents(toNumeric(sale.amount) * givenAway)
 }
 
 export const noSales: SalesTotals = {

@@ -39,6 +39,13 @@ export const saysComplimentary = (text?: string | null): boolean =>
 export const isComplimentary = (payment: ReportPayment): boolean =>
   saysComplimentary(payment.payment_method) || saysComplimentary(payment.api_source)
 
+/** What of a stored payment was given away: all of it, or some parts of a split. 1 is the whole. */
+export function givenAwayShareOf(payment: ReportPayment): number {
+  if (isComplimentary(payment)) return 1
+  const free = payment.parts?.filter((part) => saysComplimentary(part.payment_method)) ?? []
+  return free.length > 0 ? Math.min(1, sumOf(free, (part) => part.amount) / toNumeric(payment.amount)) : 0
+}
+
 /**
  * The breakdowns and the chart take payments whose `amount` is still before the cart discount. It is stored after
  * it: a stored payment passes through here first.

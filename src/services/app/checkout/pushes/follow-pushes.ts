@@ -1,7 +1,6 @@
 import { mayBeOnline } from '@/services/platform/online'
 import { messageOf } from '@/utils/errors'
 
-import { checkPendingSale } from './kenyan-push'
 import { forgetPush, hasReference, listPushes, type Push } from './kept-pushes'
 import { settlePaidPush, type Till, waitingSheets } from './paid-push'
 import { ageOf, POLL_EVERY_MS, readStatus } from './push-status'
@@ -14,7 +13,6 @@ const SELDOM = 60
 const GIVE_UP_AFTER_MS = 24 * 60 * MINUTE_MS
 
 async function check(kept: Push, till: Till): Promise<void> {
-  if (kept.gateway === 'kenya' && kept.isRecorded) return checkPendingSale(kept, till)
   const push = kept.gateway === 'snippe' && !hasReference(kept) ? await askForReference(kept, till) : kept
   if (!push || !hasReference(push)) return
   const status = await readStatus(push)

@@ -1,18 +1,14 @@
 import { aResult, type KenyanGateway, resultOf, startKenyanGateway } from '@test/kenyan-gateway'
-import { failNext, openShop, signInNewOwner } from '@test/owner-session'
+import { openShop, signInNewOwner } from '@test/owner-session'
 import { aSoda, readStock, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
 import { until } from '@test/until'
 
+import { randomUUID } from 'node:crypto'
+
 import { createCart } from '@/services/domain/cart/cart-store'
-import {
-  manuallyProcessCallback,
-  pollPaymentStatus,
-  processWebhookCallback,
-} from '@/services/domain/payments/kenya/payment-status'
 import { isKenyanNumber, toKenyanNumber } from '@/services/domain/payments/kenya/phone'
 import { getDebugLogs } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
-import { syncService } from '@/services/sync/sync-run'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -43,7 +39,7 @@ beforeEach(async () => {
   variationId = soda.variation.id
   await stockOnBackend(soda)
   await stockOnDevice(soda)
-  const cartItems = [{ id: 'line', ...sodas(soda, 2) }] as unknown as CartLine[]
+  const cartItems = [{ id: 'line', saleId: randomUUID(), ...sodas(soda, 2) }] as unknown as CartLine[]
   const method = { paymentType: 'M-Pesa Kenya', paymentMethod: 'M-Pesa Kenya' }
   sale = { ...method, customerName: '', phone: '254712345678', amount: 1900, discount: 100, cartItems }
   till = { cart: createCart(), alert }
@@ -71,17 +67,12 @@ const press = (meanwhile: () => unknown = () => undefined) =>
     async () => void (await meanwhile()),
   )
 
-/** The sale is recorded, and the customer has not answered. */
-async function pay() {
-  await press(() => until(readStatus))
-  alert.mockClear()
-  return { reference: lastReference() }
-}
+const answerWith = (code: string) => void (gateway.answers.status = resultOf(code))
 
 async function pressUnanswered() {
   const { pay: accept } = gateway.answers
   gateway.answers.pay = () => 'drop'
-  await expect(press()).rejects.toThrow('No connection')
+  await expect(press()).rejects.toThrow('The payment gateway cannot be reached')
   gateway.answers.pay = accept
 }
 
@@ -92,21 +83,40 @@ test.each(['0712345678', '712345678', '254712345678', '+254 712 345 678'])(
   },
 )
 
-test('an accepted push is a pending sale, which cannot be charged again', async () => {
-  const { reference } = await pay()
+test('it is recorded when the customer has paid, and the cart waits for it', async () => {
+  await press(async () => {
+    expect([till.cart.getState().items, await readSales()]).toEqual([sale.cartItems, []])
+    answerWith('0')
+  })
   expect(till.cart.getState().items).toEqual([])
+  const reference = lastReference()
   expect(reference).toMatch(/^MPESA-\d{13}-\d{1,4}$/)
+  await until(readStatus)
   expect(await readSales()).toMatchObject([
     {
       ...{ reference, amount: 1900, discount_amount: 100, mobile_no: sale.phone, client_username: owner },
-      ...{ api_source: 'MOBILE_MONEY_GATEWAY', payment_method: 'M-Pesa Kenya', payment_status: 'pending' },
+      ...{ api_source: 'MOBILE_MONEY_GATEWAY', payment_method: 'M-Pesa Kenya', payment_status: 'completed' },
       provider_reference: 'TX-1',
       provider_metadata: { provider: 'mpesa', response: { transactionId: 'TX-1' } },
       payment_items: [{ quantity: 2, total_price: 2000 }],
     },
   ])
+  expect(handOver).toHaveBeenCalledTimes(1)
   const log = JSON.stringify(await getDebugLogs())
   expect([log.includes('****5678'), log.includes(sale.phone)]).toEqual([true, false])
+})
+
+test('a refusal leaves the cart as it was, and the next press asks anew', async () => {
+  await expect(press(() => answerWith('1032'))).rejects.toThrow('Result 1032')
+  expect([till.cart.getState().items, await readSales(), handOver.mock.calls]).toEqual([
+    sale.cartItems,
+    [],
+    [],
+  ])
+  expect(await readStock(variationId)).toBe(10)
+  answerWith('0')
+  await press()
+  expect(gateway.sent('pay')).toHaveLength(2)
 })
 
 test.each([
@@ -152,73 +162,10 @@ test('of two pushes the one that is paid first is the sale, and the other is mon
   ])
 })
 
-test('a sale that fails after a restart says so and gives its stock back, once; paid after all, it takes it', async () => {
-  const { reference } = await pay()
-  restart()
-  gateway.answers.status = resultOf('1032')
-  await checkLeftPushes(till)
-  expect([told(), listPushes(), await readStatus()]).toEqual([['Payment Not Completed'], [], 'failed'])
-  for (const [code, stock] of [
-    ['1032', 10],
-    ['0', 8],
-    ['0', 8],
-    ['1', 10],
-  ] as const) {
-    await processWebhookCallback(aResult(reference, code))
-    expect(await readStock(variationId)).toBe(stock)
-  }
-})
-
 test('the customer is not asked to pay what is not in stock', async () => {
   sale.cartItems[0]!.quantity = 11
   await expect(press()).rejects.toThrow(/stock/i)
   expect(gateway.sent('pay')).toEqual([])
-})
-
-test.each([
-  { why: 'paid', body: (own: string) => aResult(own, '0'), status: 'completed' },
-  { why: 'paid, by its order id', body: () => aResult('TX-1', 0), status: 'completed' },
-  { why: 'refused', body: (own: string) => aResult(own, '1032'), status: 'failed' },
-  { why: 'an empty answer', body: () => ({}), status: 'pending' },
-  {
-    why: 'no result yet',
-    body: (own: string) => ({ ExternalReference: own }),
-    status: 'pending',
-  },
-  { why: 'a result for nobody', body: () => ({ ResultCode: '0' }), status: 'pending' },
-  { why: 'another payment', body: () => aResult('TX-2', '0'), status: 'pending' },
-  {
-    why: 'another amount',
-    body: (own: string) => aResult(own, '0', { Amount: 19 }),
-    status: 'pending',
-  },
-])('a poll and a callback: $why', async ({ body, status }) => {
-  const push = await pay()
-  gateway.answers.status = () => ({ body: body(push.reference) })
-  const polled = await pollPaymentStatus(push.reference, 1, 1)
-  expect(polled.status).toBe(status === 'pending' ? 'timeout' : status)
-  expect(await readStatus()).toBe(status)
-
-  await supabase.from('payments').update({ payment_status: 'pending' }).eq('reference', push.reference)
-  expect(await processWebhookCallback(body(push.reference))).toBe(status !== 'pending')
-  expect(await readStatus()).toBe(status)
-})
-
-test('a sale that the backend refused at first, and that was paid late, is settled by the next sync run', async () => {
-  await failNext(owner, 'POST', 'rpc/sync_offline_payment')
-  await press()
-  expect(await readSales()).toEqual([])
-  gateway.answers.status = resultOf('0')
-  await syncService.syncDataForUser(owner)
-  await until(async () => (await readStatus()) === 'completed')
-  expect(await readSales()).toMatchObject([{ callback_status: 'Success', response_code: null }])
-})
-
-test('a result entered by hand may be "00"', async () => {
-  const { reference } = await pay()
-  expect(await manuallyProcessCallback('unknown', '00', 'Paid', 'QX1')).toBe(false)
-  expect(await manuallyProcessCallback(reference, '00', 'Paid', 'QX1')).toBe(true)
-  expect(await readSales()).toMatchObject([{ payment_status: 'completed', provider_reference: 'QX1' }])
 })
 
 describe('a part of a split', () => {
@@ -230,8 +177,8 @@ describe('a part of a split', () => {
   })
 
   test('that timed out is not pushed again, and counts when it is paid later', async () => {
-    await expect(press()).rejects.toThrow('timed out')
-    await expect(press()).rejects.toThrow('timed out')
+    await expect(press()).rejects.toThrow('Timed out')
+    await expect(press()).rejects.toThrow('Timed out')
     expect(split.paidAmount()).toBe(0)
     gateway.answers.status = resultOf('0')
     await checkLeftPushes(till)

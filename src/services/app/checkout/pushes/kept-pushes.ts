@@ -1,6 +1,7 @@
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import type { PaymentAttributionOverride } from '@/services/domain/payments/attribution'
 import type { SaleOrigin } from '@/services/domain/payments/make-sale'
+import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
@@ -29,6 +30,11 @@ export interface PushSale {
   note?: string
 }
 
+export interface PartOfSplit {
+  splitId: string
+  index: number
+}
+
 interface KeptPush {
   /** Our own name for it, which the gateway is given. */
   key: string
@@ -39,7 +45,11 @@ interface KeptPush {
   origin: SaleOrigin
   attribution: PaymentAttributionOverride | null
   /** The part of a split that it pays. */
-  part: { splitId: string; index: number } | null
+  part: PartOfSplit | null
+  run: string
+  /** Its cart was lost in a restart, and these lines are the same sale: their own id. */
+  rungUpAs?: string
+  rungUpIn?: string
   /** Its sale has been paid in another way meanwhile. */
   isSurplus?: boolean
 }
@@ -59,8 +69,6 @@ export interface KenyanPush extends KeptPush {
   reference: string
   /** Once the gateway has accepted it. */
   response?: Record<string, unknown>
-  /** Its sale is recorded, as pending. */
-  isRecorded?: boolean
 }
 
 export type Push = SnippePush | KenyanPush
@@ -98,12 +106,12 @@ export function forgetPush(push: Push): void {
   change(push, (pushes) => pushes.filter(({ key }) => key !== push.key))
 }
 
-export function findDuePart(): Push['part'] {
+export function findDuePart(): PartOfSplit | null {
   const { isActive, checkoutSessionId: splitId, results } = useSplitPaymentStore.getState()
   return isActive && splitId ? { splitId, index: results.length } : null
 }
 
-export function isPartDue({ part }: Push): boolean {
+export function isPartDue({ part }: { part: PartOfSplit | null }): boolean {
   const due = findDuePart()
   return part?.splitId === due?.splitId && part?.index === due?.index
 }
@@ -111,8 +119,8 @@ export function isPartDue({ part }: Push): boolean {
 export const isPushOf = (push: Push, saleId: string | null): boolean =>
   saleId !== null && push.saleId === saleId
 
-const goodsOf = ({ cartItems }: PushSale) =>
-  cartItems
+export const goodsOf = (lines: readonly CartLine[]): string =>
+  lines
     .map(({ variation_id, quantity }) => `${variation_id}:${quantity}`)
     .sort()
     .join()
@@ -121,12 +129,11 @@ const goodsOf = ({ cartItems }: PushSale) =>
 export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
   const isRungUpAgain = ({ sale: earlier }: Push) =>
     earlier.phone === sale.phone &&
-    goodsOf(earlier) === goodsOf(sale) &&
+    goodsOf(earlier.cartItems) === goodsOf(sale.cartItems) &&
     findTicketIdOf(earlier.cartItems) === findTicketIdOf(sale.cartItems)
   return listPushes().filter(
     (push) =>
       !push.isSurplus &&
-      !(push.gateway === 'kenya' && push.isRecorded) &&
       isPartDue(push) &&
       toCents(push.sale.amount) === toCents(sale.amount) &&
       (push.part !== null || isPushOf(push, saleId) || isRungUpAgain(push)),
@@ -135,8 +142,12 @@ export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
 
 /** This sale, or this split, is paid. What another push may still bring for it is too much, and no second sale. */
 export function markPushesSurplus(saleId: string | null, splitId?: string | null, paidBy?: string): void {
+  const { results } = useSplitPaymentStore.getState()
+  const isSpent = ({ reference }: Push) =>
+    reference && results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference))
   for (const push of listPushes().filter(({ key }) => key !== paidBy)) {
-    if (isPushOf(push, saleId) || (splitId && push.part?.splitId === splitId))
-      updatePush(push, { isSurplus: true })
+    if (!isPushOf(push, saleId) && !(splitId && push.part?.splitId === splitId)) continue
+    if (isSpent(push)) forgetPush(push)
+    else updatePush(push, { isSurplus: true })
   }
 }

@@ -1,3 +1,4 @@
+import { linesBeyond } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
@@ -6,11 +7,11 @@ import { appEvents } from '@/services/platform/events'
 import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { maskPhone } from '@/utils/mask-phone'
-import { toCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { returnTicketUnlessPaid, ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
+import { tellUntilRead } from '../unread-notices'
 import {
   type KnownPush,
   findPush,
@@ -67,38 +68,51 @@ export function paramsOf(
 export const describePush = ({ sale }: Push): string =>
   `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
 
+const PAID_OTHERWISE = 'That was paid in another way already, so it counts as no sale. Give this money back.'
+
 function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): void {
-  alert(title, `The customer has paid ${describePush(push)}. ${outcome}\n\nReference: ${push.reference}`)
+  tellUntilRead(
+    alert,
+    title,
+    `The customer has paid ${describePush(push)}. ${outcome}\n\nReference: ${push.reference}`,
+  )
 }
 
-/** What is recorded must not be charged again. Any other cart is the next customer's. */
-export function endSaleOf(
-  push: KnownPush,
-  total: number,
-  { cart }: Till,
-  { closesSheets = true } = {},
-): void {
+/**
+ * What is recorded must not be charged again. What was rung up while the customer paid stays, and any other cart is the
+ * next customer's.
+ */
+function endSaleOf(push: KnownPush, { cart }: Till, { closesSheets = true } = {}): void {
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
-  const { items, total: cartTotal, clearCart } = cart.getState()
-  if (!isPushOf(push, findSaleId(items, cart))) return
+  const { ctx, totalAmount, giveUp } = useSplitPaymentStore.getState()
+  // One that was begun meanwhile: what it has taken is to be given back.
+  if (!push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? [], totalAmount))) giveUp()
+  const { items, total, startOverWith } = cart.getState()
+  if (!isPushOf(push, findSaleId(items, total))) return
   if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')
-  if (toCents(cartTotal) === toCents(total)) clearCart()
+  startOverWith(linesBeyond(items, push.sale.cartItems))
+}
+
+async function recordSurplus(push: KnownPush, till: Till): Promise<void> {
+  await recordUncounted(push, 'Paid Twice', PAID_OTHERWISE)
+  tell(till, push, 'Paid Twice', PAID_OTHERWISE)
 }
 
 async function payWhole(push: KnownPush, till: Till): Promise<void> {
-  const { id, reference } = await recordPushSale(push)
+  const { id, reference, isSecond } = await recordPushSale(push)
+  if (isSecond) return tell(till, push, 'Paid Twice', PAID_OTHERWISE)
   const sheet = findShownSheet(push)
   const params = paramsOf(push, till, { paymentId: id, reference })
-  endSaleOf(push, push.sale.amount, till, { closesSheets: !sheet })
+  endSaleOf(push, till, { closesSheets: !sheet })
   if (sheet) sheet.handOver({ id, reference }, params)
   else tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
 async function payPart(push: KnownPush, till: Till): Promise<void> {
-  const { paymentType, paymentMethod, cartItems } = push.sale
+  const { amount, paymentType, paymentMethod, cartItems } = push.sale
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({
-    ...{ paymentType, paymentMethod, selectedNetwork: paymentMethod },
+    ...{ amount, paymentType, paymentMethod, selectedNetwork: paymentMethod },
     note: noteOf(push),
     clientTxnId: clientTxnIdOf(push.reference),
   })
@@ -115,9 +129,17 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
     returnTicketUnlessPaid(ticketId)
   }
   const isRecorded =
-    !split.hasNextPart() && (await new Promise((resolve) => void split.finalizeAll(resolve).then(resolve)))
+    !split.hasNextPart() &&
+    (await new Promise((resolve) => {
+      const onKept = () => {
+        // While the split still knows which pushes have paid it.
+        markPushesSurplus(push.saleId, push.part?.splitId, push.key)
+        resolve(true)
+      }
+      void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
+    }))
   if (!isRecorded) return tell(till, push, 'Payment Successful', 'It is a part of the split in progress.')
-  endSaleOf(push, split.totalAmount, till)
+  endSaleOf(push, till)
   tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
@@ -125,20 +147,12 @@ async function settle(push: KnownPush, till: Till): Promise<void> {
   const { checkoutSessionId, results } = useSplitPaymentStore.getState()
   const isOfSplit = push.part?.splitId === checkoutSessionId
   const isCommitted = results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(push.reference))
-  if (push.isSurplus || (isOfSplit && !isPartDue(push) && !isCommitted)) {
-    const outcome = 'That was paid in another way already, so it counts as no sale. Give this money back.'
-    await recordUncounted(push, 'Paid Twice', outcome)
-    return tell(till, push, 'Paid Twice', outcome)
-  }
+  if (push.isSurplus || (isOfSplit && !isPartDue(push) && !isCommitted)) return recordSurplus(push, till)
   if (!push.part) return payWhole(push, till)
   if (isOfSplit) return payPart(push, till)
-  await recordPushSale(push, { withGoods: false })
-  tell(
-    till,
-    push,
-    'Payment Successful',
-    'Its split was given up, so it is recorded by itself, without items.',
-  )
+  const outcome = 'Its split payment was given up, so it counts as no sale. Give this money back.'
+  await recordUncounted(push, 'Unfinished', outcome)
+  tell(till, push, 'Unfinished', outcome)
 }
 
 const settling = createSingleFlight<void>()

@@ -3,6 +3,7 @@ import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { assertManualRecordedPaymentPolicy } from '@/services/domain/payments/payment-policy'
 import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { toCents, toWholeUnits } from '@/utils/money'
 import type { pause } from '@/utils/time'
 
 import {
@@ -16,10 +17,20 @@ import {
   type PushSale,
   updatePush,
 } from './kept-pushes'
+import { thisRun } from '../this-run'
 import { settlePaidPush, type Till, type WaitingSheet, waitingSheets } from './paid-push'
-import { isFresh, POLL_EVERY_MS, type PushStatus, readStatus } from './push-status'
+import { isFresh, POLL_EVERY_MS, readStatus } from './push-status'
 
 // The steps that a push takes with either gateway.
+
+/** Of what a phone cannot pay, the last part of a split takes its share. The rest of a whole sale is let go. */
+export function inWholeUnits(sale: PushSale): PushSale {
+  const amount = toWholeUnits(sale.amount)
+  const rest = (toCents(sale.amount) - toCents(amount)) / 100
+  return rest === 0 || findDuePart()
+    ? { ...sale, amount }
+    : { ...sale, amount, discount: (sale.discount ?? 0) + rest }
+}
 
 /** Whatever could refuse the sale does so here, before the customer is asked. */
 export async function preparePush(sale: PushSale, saleId: string | null) {
@@ -30,7 +41,7 @@ export async function preparePush(sale: PushSale, saleId: string | null) {
   if (!part?.index) await assertSufficientLocalVariationStock(sale.cartItems)
   const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext('push')
   const attribution = teamMemberId ? { teamMemberId, shiftLogId: shiftLogId ?? undefined } : null
-  return { sale, saleId, origin, part, attribution, sentAt: Date.now() }
+  return { sale, saleId, origin, part, attribution, sentAt: Date.now(), run: thisRun }
 }
 
 interface EarlierPushes {
@@ -71,23 +82,21 @@ export async function holdPush<Result>({ key }: Push, sheet: WaitingSheet, work:
   }
 }
 
-interface Patience {
-  polls: number
-  /** What the cashier reads after the last. */
-  timedOut: string
-  wait: typeof pause
-  read?: (push: KnownPush) => Promise<PushStatus>
-}
+const POLLS = 36
 
 /** Records the push when it is paid, also when the sheet is closed. Throws what the cashier is to read. */
-export function waitForPush(push: KnownPush, till: Till, sheet: WaitingSheet, patience: Patience) {
-  const { polls, timedOut, wait, read = readStatus } = patience
+export function waitForPush(
+  push: KnownPush,
+  till: Till,
+  sheet: WaitingSheet,
+  { wait, read = readStatus }: { wait: typeof pause; read?: typeof readStatus },
+) {
   const isAwaitedHere = () => {
     const kept = findPush(push)
     return kept && !kept.isSurplus && waitingSheets.get(push.key) === sheet
   }
   return holdPush(push, sheet, async () => {
-    for (let poll = 0; poll < polls && isAwaitedHere(); poll++) {
+    for (let poll = 0; poll < POLLS && isAwaitedHere(); poll++) {
       const status = await read(push)
       if (status === 'paid') return settlePaidPush(push, till)
       if (status !== 'open' && isAwaitedHere()) {
@@ -96,6 +105,6 @@ export function waitForPush(push: KnownPush, till: Till, sheet: WaitingSheet, pa
       }
       await wait(POLL_EVERY_MS)
     }
-    if (isAwaitedHere()) throw new Error(timedOut)
+    if (isAwaitedHere()) throw new Error('Timed out waiting for mobile money confirmation.')
   })
 }

@@ -1,8 +1,7 @@
 import { recordMobileMoneyPayment } from '@/services/domain/payments/kenya/record-payment'
-import { makeSale } from '@/services/domain/payments/make-sale'
 import { clientTxnIdOf, type RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption } from '@/services/domain/payments/record-sale'
-import { maskPhone } from '@/utils/mask-phone'
+import { recordUncountedMoney } from '@/services/domain/payments/uncounted-money'
 
 import { answerInTime } from '../record-at-once'
 import type { KenyanPush, KnownPush, Push } from './kept-pushes'
@@ -28,21 +27,18 @@ const identityOf = (push: Push) => ({
   origin: push.origin,
   attribution: push.attribution,
   clientTxnId: clientTxnIdOf(referenceOf(push)),
-  isMoneyTaken: true,
 })
 
-/** Its lines name the ticket that is completed with it. Only a Kenyan push is recorded before it is paid. */
-export function recordPushSale(
-  push: KnownPush,
-  { withGoods = true, isPaid = true } = {},
-): Promise<RecordedPayment> {
-  const { paymentType, paymentMethod, customerId, cartItems, discount, discountId, phone } = push.sale
-  const goods = withGoods && { cartItems, discountAmount: discount, discountId }
+/** Its lines name the ticket that is completed with it. */
+export function recordPushSale(push: KnownPush): Promise<RecordedPayment> {
+  const { sale, saleId } = push
+  const { paymentType, paymentMethod, customerId, cartItems, discount, discountId, phone } = sale
+  const goods = { cartItems, discountAmount: discount, discountId, saleId, isMoneyTaken: true }
   const details = { ...identityOf(push), ...goods, customerId }
   return answerInTime((onKept) =>
     push.gateway === 'kenya'
       ? recordMobileMoneyPayment({
-          ...{ ...details, onKept, isPaid, provider: push.provider, reference: push.reference },
+          ...{ ...details, onKept, isPaid: true, provider: push.provider, reference: push.reference },
           ...{ phoneNumber: phone, orderId: orderIdOf(push), providerMetadata: metadataOf(push) },
         })
       : recordMorePaymentOption({
@@ -52,22 +48,17 @@ export function recordPushSale(
   )
 }
 
-/** Money that somebody has to look after. It stands among the transactions, where its status keeps it out of all sums. */
-export const recordUncounted = (push: Push, status: 'Paid Twice' | 'Unconfirmed', advice: string) =>
-  answerInTime((onKept) =>
-    makeSale({
-      ...identityOf(push),
-      onKept,
-      tag: 'recordUncounted',
-      payment: {
-        reference: referenceOf(push),
-        api_source: 'OTHER',
-        payment_method: push.sale.paymentMethod,
-        product: `${push.sale.paymentMethod} ${maskPhone(push.sale.phone)}`,
-        mobile_no: push.sale.phone,
-        payment_status: status,
-        callback_status: status,
-        response_desc: `${noteOf(push)}: ${advice}`,
-      },
-    }),
-  )
+export const recordUncounted = (
+  push: Push,
+  status: Parameters<typeof recordUncountedMoney>[0]['status'],
+  advice: string,
+) =>
+  recordUncountedMoney({
+    ...identityOf(push),
+    customerId: push.sale.customerId,
+    status,
+    reference: referenceOf(push),
+    paymentMethod: push.sale.paymentMethod,
+    phone: push.sale.phone,
+    advice: `${noteOf(push)}: ${advice}`,
+  })

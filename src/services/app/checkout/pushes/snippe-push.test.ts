@@ -20,7 +20,7 @@ import { findHandOver, keepHandOver } from '../kept-hand-over'
 import type { PaymentSuccessParams } from '../payment-success-params'
 import { createRecording } from '../recording'
 import { checkLeftPushes } from './follow-pushes'
-import { forgetPush, listPushes, type PushSale, updatePush } from './kept-pushes'
+import { forgetPush, keepPush, listPushes, type PushSale, updatePush } from './kept-pushes'
 import { payBySnippePush } from './snippe-push'
 
 const { shop, openTicket } = setUpTicketShop()
@@ -294,6 +294,88 @@ test.each([
   },
 )
 
+const expectOnePaidTwice = async () => {
+  expect(await readUncounted()).toMatchObject({
+    payment_status: 'Paid Twice',
+    amount: 2000,
+    payment_items: [],
+  })
+  await expectOneSale()
+}
+
+test('paid in the moment in which cash is taken, one of the two is the sale', async () => {
+  await pressAndLoseTouch()
+  pay()
+  await Promise.all([payCash(), checkLeftPushes(till)])
+  await expectOnePaidTwice()
+  expect(lines()).toEqual([])
+})
+
+describe('after a restart in which the cart was lost', () => {
+  beforeEach(async () => {
+    await pressAndLoseTouch()
+    updatePush(listPushes()[0]!, { run: 'earlier' })
+    till = { cart: createCart(), alert }
+    ringUp()
+  })
+
+  test.each([
+    { why: 'before', goOn: [payCash, pay, () => checkLeftPushes(till)] },
+    { why: 'while', goOn: [pay, () => Promise.all([checkLeftPushes(till), payCash()])] },
+  ])('cash is taken for the same goods $why the phone pays: one of the two is the sale', async ({ goOn }) => {
+    for (const step of goOn) await step()
+    await expectOnePaidTwice()
+  })
+
+  test('the phone had paid just before: only the cash is to be given back', async () => {
+    const [push] = listPushes()
+    pay()
+    await checkLeftPushes(till)
+    // The app ended before it could forget the push.
+    keepPush(push!)
+    ringUp()
+    await payCash()
+    alert.mockClear()
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Payment Successful'])
+    expect(lines()).toEqual([])
+    await expectOnePaidTwice()
+  })
+
+  test('the phone pays for the goods in the cart, and for those of nobody else', async () => {
+    pay()
+    await checkLeftPushes(till)
+    expect(lines()).toEqual([])
+    ringUp()
+    await payCash()
+    await until(async () => (await readSales()).length === 2)
+  })
+})
+
+test('what was rung up while the customer paid is still to be charged', async () => {
+  await press(() => [ringUp(), pay()])
+  await expectOneSale()
+  expect(till.cart.getState()).toMatchObject({ items: [{ quantity: 2 }], total: 2000 })
+  await throughSuccessScreen(handOver.mock.calls[0][1])
+  expect(till.cart.getState().total).toBe(2000)
+})
+
+test.each([
+  { total: 10_000, asked: [3333, 3333, 3334], discount: 0 },
+  { total: 100.5, asked: [33, 33, 34], discount: 0.5 },
+])('three phones pay $total in whole shillings, and all that they pay is recorded', async (row) => {
+  const { total, asked, discount } = row
+  split.startEqual(total, 3, { cartItems: lines() })
+  for (let part = 0; part < 3; part++) {
+    await press(pay, { amount: split.currentAmount() })
+    await throughSuccessScreen(handOver.mock.lastCall![1])
+  }
+  expect(gateway.pushes).toMatchObject(asked.map((amount) => ({ body: { details: { amount } } })))
+  const amount = total - discount
+  const parts = asked.map((part) => ({ amount: part }))
+  await expectOneSale({ amount, discount_amount: discount, payment_parts: parts })
+})
+
 describe('during a split', () => {
   const part = { amount: 1000 }
   const mixed = { api_source: 'SPLIT', payment_parts: [part, part] }
@@ -326,11 +408,12 @@ describe('during a split', () => {
     expect(told()).toEqual(['Paid Twice'])
   })
 
-  test('the money for a split that was given up is recorded, without its goods', async () => {
+  test('the money for a split that was given up stands among the transactions, and is no sale', async () => {
     await pressAndLoseTouch(part)
     till.cart.getState().clearCart()
     pay()
     await checkLeftPushes(till)
-    await expectOneSale({ ...part, payment_items: [] })
+    expect(await readUncounted()).toMatchObject({ ...part, payment_status: 'Unfinished', payment_items: [] })
+    expect(await readSales()).toEqual([])
   })
 })

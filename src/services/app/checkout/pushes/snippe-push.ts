@@ -22,7 +22,7 @@ import {
   updatePush,
 } from './kept-pushes'
 import { describePush, type Till, type WaitingSheet } from './paid-push'
-import { holdPush, preparePush, reviewEarlierPushes, waitForPush } from './pay-by-push'
+import { holdPush, inWholeUnits, preparePush, reviewEarlierPushes, waitForPush } from './pay-by-push'
 import { recordUncounted } from './push-records'
 import { isFresh } from './push-status'
 import { findSaleId } from './sale-id'
@@ -115,16 +115,16 @@ export async function askForReference(left: SnippePush, { alert }: Till): Promis
  * paid. Throws what the cashier is to read; a push that may yet be paid stays kept.
  */
 export async function payBySnippePush(
-  sale: PushSale,
+  given: PushSale,
   till: Till,
   sheet: WaitingSheet,
   wait = pause,
 ): Promise<void> {
-  const patience = { polls: 36, timedOut: 'Timed out waiting for mobile money confirmation.', wait }
-  const saleId = findSaleId(sale.cartItems, till.cart)
+  const sale = inWholeUnits(given)
+  const saleId = findSaleId(sale.cartItems, sale.amount)
   const { paid, standing, open } = await reviewEarlierPushes(sale, saleId)
   const earlier = paid ?? standing
-  if (earlier) return waitForPush(earlier, till, sheet, patience)
+  if (earlier) return waitForPush(earlier, till, sheet, { wait })
 
   const unanswered = open
     .filter((push) => push.gateway === 'snippe')
@@ -136,6 +136,6 @@ export async function payBySnippePush(
   if (!sheet.isShown()) return
   keepPush(push)
   await holdPush(push, sheet, async () =>
-    waitForPush(await send(push, { isRepeat: Boolean(unanswered) }), till, sheet, patience),
+    waitForPush(await send(push, { isRepeat: Boolean(unanswered) }), till, sheet, { wait }),
   )
 }

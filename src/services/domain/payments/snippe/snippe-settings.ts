@@ -1,5 +1,6 @@
 import { settings } from '@/constants/settings'
 import { supabase } from '@/services/platform/supabase'
+import { isNoAnswer, reasonOf } from '@/utils/errors'
 
 type SnippeMethod = 'mobile_money' | 'qr' | 'card'
 const methods: readonly unknown[] = ['mobile_money', 'qr', 'card'] satisfies SnippeMethod[]
@@ -29,6 +30,8 @@ export async function readSnippeSettings(context: string): Promise<SnippeSetting
     .eq('context', context)
     .eq('provider', 'snippe')
     .maybeSingle()
+  // The cashier would look for an operator in place of the network.
+  if (isNoAnswer(error)) throw new Error(reasonOf(error))
   if (error) console.warn('[snippe-service] Unable to fetch provider settings:', error.message)
   const config = (data?.config ?? {}) as Record<string, unknown>
   return {

@@ -76,8 +76,11 @@ export const salesTables: Table[] = [
       last_sync_attempt_at: 'TEXT',
       // How many of the records that it names had not left this device when it was sent.
       missing_links: 'INTEGER DEFAULT 0',
+      // Which sale it pays: of two payments for one sale the second is to be given back.
+      sale_id: 'TEXT',
     },
     later: [
+      'sale_id',
       'missing_links',
       'location_id',
       'team_member_id',
@@ -97,6 +100,7 @@ export const salesTables: Table[] = [
       idx_payments_sync: 'sync_status',
       idx_payments_missing_links: 'missing_links',
       idx_payments_client_txn: 'client_txn_id',
+      idx_payments_sale: 'sale_id',
       idx_payments_awaits_money: awaitsMoney,
     },
   },

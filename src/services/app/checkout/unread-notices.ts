@@ -1,0 +1,31 @@
+import type { showAlert } from '@/services/platform/device/alert'
+import { getCachedUserId } from '@/services/platform/database/engine'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+
+// Whoever has not read that a sale is paid would charge it again. So such a notice comes back after a restart, until
+// somebody has pressed "OK".
+
+type Notice = [title: string, message: string]
+
+const key = () => scopedStorageKey('payment-notices', getCachedUserId())
+const listUnread = () => kvStorage.getJSON<Notice[]>(key()) ?? []
+
+function keepUnread(notices: Notice[]): void {
+  if (notices.length > 0) kvStorage.setJSON(key(), notices)
+  else kvStorage.remove(key())
+}
+
+const show = (alert: typeof showAlert, [title, message]: Notice): void =>
+  alert(title, message, [
+    { text: 'OK', onPress: () => keepUnread(listUnread().filter((notice) => notice[1] !== message)) },
+  ])
+
+export function tellUntilRead(alert: typeof showAlert, title: string, message: string): void {
+  keepUnread([...listUnread(), [title, message]])
+  show(alert, [title, message])
+}
+
+/** Those of an earlier run. */
+export function tellUnread(alert: typeof showAlert): void {
+  for (const notice of listUnread()) show(alert, notice)
+}

@@ -1,0 +1,82 @@
+import { showAlert } from '@/services/platform/device/alert'
+import { kvStorage } from '@/services/platform/kv-storage'
+import { formatMoney } from '@/store/format-currency'
+import type { PaymentContext, SplitPartResult } from '@/types/cart'
+import { createSingleFlight } from '@/utils/single-flight'
+
+import { clientTxnIdOf } from './payment-record'
+import { normalizeSplitPaymentMethod } from './split-methods'
+import { findKeptPayment } from './stored-payments'
+import { recordUncountedMoney } from './uncounted-money'
+
+// Money was taken for a sale that was never finished, and the customer has a receipt for it. Whoever gives up the rest
+// cannot make it disappear.
+
+interface UnfinishedSplit {
+  checkoutSessionId: string
+  userId: string
+  locationId: string | null
+  totalAmount: number
+  ctx: PaymentContext | null
+  results: SplitPartResult[]
+}
+
+export const splitReferenceOf = (checkoutSessionId: string): string => `SPLIT-${checkoutSessionId}`
+
+// Not a scoped key: those go at a sign-out.
+const keyOf = (userId: string) => `unfinished-splits:${userId}`
+const list = (userId: string) => kvStorage.getJSON<UnfinishedSplit[]>(keyOf(userId)) ?? []
+
+const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
+
+/** Written at once: the app may end before the record is made. */
+export function giveUpSplit(split: UnfinishedSplit): void {
+  const paid = split.results.filter(isMoney).reduce((sum, { amount }) => sum + amount, 0)
+  if (paid === 0) return
+  kvStorage.setJSON(keyOf(split.userId), [...list(split.userId), split])
+  showAlert(
+    'Split payment not finished',
+    `${formatMoney(paid)} was taken for a sale that was never finished. It stands among the transactions as "Unfinished", and counts as no sale.`,
+  )
+  void recordUnfinishedSplits(split.userId)
+}
+
+async function record({ checkoutSessionId, userId, locationId, ctx, ...split }: UnfinishedSplit) {
+  const { totalAmount, results } = split
+  const reference = splitReferenceOf(checkoutSessionId)
+  // Recorded as a whole just before the app ended.
+  if (await findKeptPayment(userId, { reference })) return
+  for (const [index, part] of results.entries()) {
+    if (!isMoney(part)) continue
+    const { amount, paymentMethod, note, paidAt, teamMemberId } = part
+    const advice = `Part ${index + 1} of a split payment of ${formatMoney(totalAmount)} that was never finished`
+    await recordUncountedMoney({
+      status: 'Unfinished',
+      reference: `${reference}-${index + 1}`,
+      clientTxnId: clientTxnIdOf(`${reference}-${index + 1}`),
+      customerId: ctx?.customerId,
+      amount,
+      paymentMethod,
+      takenAt: paidAt,
+      attribution: teamMemberId ? { teamMemberId } : null,
+      origin: { userId, locationId },
+      advice: [advice, note].filter(Boolean).join(' - '),
+    })
+  }
+}
+
+const recording = createSingleFlight<void>()
+
+/** Also those that an earlier run has left. Never throws: what fails is kept for the next time. */
+export const recordUnfinishedSplits = (userId: string): Promise<void> =>
+  recording.run(async () => {
+    for (let next = list(userId)[0]; next; next = list(userId)[0]) {
+      try {
+        await record(next)
+      } catch (error) {
+        return console.error('An unfinished split could not be recorded:', error)
+      }
+      kvStorage.setJSON(keyOf(userId), list(userId).slice(1))
+    }
+    kvStorage.remove(keyOf(userId))
+  }, userId)

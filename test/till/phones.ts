@@ -1,0 +1,65 @@
+import { type RecordedRequest, type StandInAnswer, startStandIn } from '../http-stand-in'
+import { aResult } from '../kenyan-gateway'
+
+/** What a customer was asked to pay, and what has become of it. */
+export interface Asked {
+  key: string
+  phone: string
+  amount: number
+  status: 'pending' | 'completed' | 'failed'
+}
+
+type Fault = 'lost' | 'unanswered' | 'busy'
+
+/** Both gateways, with the phones behind them. One key asks once. */
+export async function startPhones() {
+  const asked: Asked[] = []
+  let faults: (Fault | null)[] = []
+
+  function ask(key: string, phone: string, amount: number): Asked {
+    const known = asked.find((one) => one.key === key)
+    if (known) return known
+    const fresh: Asked = { key, phone, amount, status: 'pending' }
+    asked.push(fresh)
+    return fresh
+  }
+
+  function answer({ method, path, headers, json }: RecordedRequest): StandInAnswer {
+    const key = path.split('/').at(-1)!
+    if (path.startsWith('/kenya')) {
+      if (method === 'POST') {
+        const { ReferenceNumber, AccountNumber, Amount } = json as Record<string, string>
+        ask(ReferenceNumber!, AccountNumber!, Number(Amount))
+        return { body: { transactionId: `TX-${ReferenceNumber}` } }
+      }
+      const known = asked.find((one) => one.key === key)
+      if (!known) return { status: 404, body: 'Not found' }
+      return {
+        body: known.status === 'pending' ? {} : aResult(key, known.status === 'completed' ? '0' : '1032'),
+      }
+    }
+    const { phone_number, details } = (json ?? {}) as { phone_number: string; details: { amount: number } }
+    const { key: reference, status } =
+      method === 'POST'
+        ? ask(`SN-${String(headers['idempotency-key'])}`, phone_number, details.amount)
+        : asked.find((one) => one.key === key)!
+    return { body: { data: { reference, status } } }
+  }
+
+  const { url, close } = await startStandIn((request) => {
+    const fault = faults.shift()
+    if (fault === 'busy') return { status: 503 }
+    if (fault === 'lost') return 'drop'
+    const answered = answer(request)
+    return fault === 'unanswered' ? 'drop' : answered
+  })
+  const config = { api_key: 'sk-1', base_url: url, webhook_url: 'https://example.com/snippe' }
+  return {
+    asked,
+    close,
+    kenyanGatewayUrl: `${url}/kenya`,
+    snippeSettings: { country_code: 'TZ', provider: 'snippe', context: 'checkout', config },
+    /** What becomes of the next requests. */
+    prepareFaults: (next: (Fault | null)[]) => void (faults = next),
+  }
+}

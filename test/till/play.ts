@@ -1,0 +1,291 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { createDice } from '../dice'
+import type { Mishaps } from '../mishaps'
+import { startRegisterProcess } from '../register-process'
+import { audit, type Guest } from './audit'
+import type { Answer, ByHand, NewLine, Order, Sale } from './orders'
+import { startPhones } from './phones'
+import { goneUnits, openShop, readBooks } from './shop'
+
+export interface Day {
+  seed: number
+  /** A line for each thing that happened. */
+  story: string[]
+  /** Empty when the money taken is the money booked, and every good was sold once. */
+  wrongs: string[]
+}
+
+/** One cashier serves one guest after the other. Some pay twice, some late, some go away. */
+export async function playDay(seed: number): Promise<Day> {
+  // The first throws of neighbouring seeds are nearly the same.
+  const roll = createDice(Math.imul(seed, 0x9e3779b1))
+  const pick = <Entry>(list: readonly Entry[]): Entry => list[roll(list.length)]!
+  const files = mkdtempSync(join(tmpdir(), 'till-'))
+  const phones = await startPhones()
+  const { asked, kenyanGatewayUrl } = phones
+  const shop = await openShop(phones.snippeSettings)
+  const { owner, locationId, menu } = shop
+  const { email, password } = owner
+  const guests: Guest[] = []
+  const story: string[] = []
+  let isOnline = true
+  let isOver = false
+
+  // The register, over all its restarts
+
+  const told: string[] = []
+  async function start() {
+    const register = startRegisterProcess('test/till/register.ts', files)
+    const opening: Order = { do: 'open', email, password, locationId, menu, kenyanGatewayUrl }
+    const opened = (await register.ask(opening)) as { result: Answer } | null
+    if (!opened || opened.result.refusal)
+      throw new Error(`The register does not start: ${opened?.result.refusal}`)
+    const connection: Order = { do: 'connect', isOnline }
+    await register.ask(connection)
+    told.push(...opened.result.told)
+    register.onExit(() => {
+      if (!isOver) running = start()
+    })
+    return register
+  }
+  let running = start()
+
+  /** Null when it died before it answered. */
+  async function tell(order: Order, ahead?: Mishaps): Promise<Answer | null> {
+    const answer = (await (await running).ask(order, ahead)) as { result: Answer } | null
+    if (answer) told.push(...answer.result.told)
+    return answer && answer.result
+  }
+
+  /** For orders that suffer nothing. */
+  async function ask(order: Order): Promise<Answer> {
+    const answer = await tell(order)
+    if (!answer) throw new Error(`The register died without a reason: ${order.do}`)
+    return answer
+  }
+
+  function drawMishaps(): { mishaps?: Mishaps; words: string } {
+    const chance = roll(100)
+    phones.prepareFaults(
+      chance < 70
+        ? []
+        : ([null, 'lost', 'unanswered', 'busy'].map((fault) => (roll(4) ? null : fault)) as []),
+    )
+    const before = Array.from({ length: roll(5) }, () => 'answered' as const)
+    if (chance < 10) return { mishaps: { requests: [], statementsLeft: roll(30) }, words: ', may die' }
+    if (chance < 16) return { mishaps: { requests: [...before, 'fatal'] }, words: ', may die' }
+    if (chance < 24) return { mishaps: { requests: [...before, 'lost'] }, words: ', may lose a request' }
+    if (chance < 32)
+      return { mishaps: { requests: [...before, 'unanswered'] }, words: ', may lose an answer' }
+    return { words: '' }
+  }
+
+  /** One press that may go wrong. Its end is told, and what the cashier reads. */
+  async function press(text: string, order: Order): Promise<Answer | null> {
+    const { mishaps, words } = drawMishaps()
+    const answer = await tell(order, mishaps)
+    phones.prepareFaults([])
+    const outcome = answer ? (answer.refusal ?? answer.result ?? 'done') : 'the register died'
+    note(`${text}${isOnline ? '' : ' (offline)'}${words} -> ${String(outcome)}`)
+    return answer
+  }
+
+  function note(text: string) {
+    story.push(`    ${text}`)
+    for (const alert of told.splice(0)) story.push(`        reads "${alert}"`)
+  }
+
+  // Guests
+
+  const countLines = (lines: readonly { quantity: number }[]) =>
+    lines.reduce((sum, { quantity }) => sum + quantity, 0)
+
+  function welcome(): { guest: Guest; sale: Sale } {
+    const index = guests.length
+    const dish = menu[index]!.name
+    const lines: NewLine[] = [
+      { dish, quantity: 1 + roll(3), discount: roll(3) ? undefined : 10.5 + roll(50) },
+    ]
+    const sale = { customerId: shop.customerIds[index]!, lines, discount: roll(3) ? 0 : 7.77 + roll(60) }
+    const phone = `${roll(2) ? '255' : '254'}7123450${String(index).padStart(2, '0')}`
+    const guest: Guest = {
+      ...{ name: `Guest ${index + 1}`, customerId: sale.customerId, phone },
+      ...{ taken: 0, dish, sold: 0, mayBeSold: [] },
+    }
+    guests.push(guest)
+    return { guest, sale }
+  }
+
+  /** Some phone that was asked, at any time before. */
+  function phonePays(): void {
+    const open = asked.filter(({ status }) => status === 'pending')
+    if (open.length === 0) return
+    const one = pick(open)
+    one.status = roll(4) ? 'completed' : 'failed'
+    const guest = guests.find(({ phone }) => phone === one.phone)!
+    note(`${guest.name} ${one.status === 'completed' ? 'pays' : 'refuses'} ${one.amount} on the phone`)
+  }
+
+  async function takeByHand(guest: Guest, seen: Answer): Promise<Answer | null> {
+    const by = pick<ByHand>(['Cash', 'Cash', 'Cash', 'Cheque', 'NMB', 'Complimentary'])
+    const isOnlyRecord = seen.split !== null && seen.split[0] === seen.split[1]
+    const isLate = asked.some(({ status }) => status !== 'failed') && roll(2) === 0
+    if (isLate) phonePays()
+    const isTendered = by === 'Cash' && !seen.split && roll(2) === 0
+    const answer = await press(`takes ${seen.due} by ${by}${isLate ? ', as the phones are asked' : ''}`, {
+      ...(isTendered ? { do: 'tender', isLate } : { do: 'take', by, isLate }),
+    })
+    const isTaken =
+      answer?.result !== 'failed' && !(answer?.refusal && !/had paid already/.test(answer.refusal))
+    if (isTaken && !isOnlyRecord && by !== 'Complimentary') guest.taken += Math.round(seen.due * 100)
+    return answer
+  }
+
+  /** `pushed` gets how many the phone was asked to pay for. */
+  async function payByPhone(guest: Guest, seen: Answer, pushed: number[]): Promise<Answer | null> {
+    const gateway = guest.phone.startsWith('255') ? 'snippe' : 'kenya'
+    if (!seen.split) pushed.push(countLines(seen.lines))
+    let answer = await press(`asks the phone for ${seen.due}`, { do: 'push', gateway, phone: guest.phone })
+    for (let round = 0; answer && round < 4; round++) {
+      const chance = roll(10)
+      if (chance > 7) break
+      if (chance < 5) phonePays()
+      answer = await press('waits', { do: 'wait' })
+      if (
+        !answer ||
+        countLines(answer.lines) < countLines(seen.lines) ||
+        answer.split?.[0] !== seen.split?.[0]
+      )
+        return answer
+    }
+    return answer && roll(3) > 0 ? ask({ do: 'close the sheet' }) : answer
+  }
+
+  /** Until the guest has paid, or goes away. */
+  async function serve() {
+    const { guest, sale } = welcome()
+    let seen = await ask({ do: 'ring up', sale })
+    story.push(`${guest.name}: ${countLines(sale.lines)} ${guest.dish}, ${seen.due}`)
+    /** In the cart, or in the split that is left of it after a restart. */
+    let goods = countLines(seen.lines)
+    let pushed: number[] = []
+    /** Only the first cart can be rung up again as it was. */
+    let isFirst = true
+    for (let turn = 0; goods > 0; turn++) {
+      const before = seen
+      const isDue = !seen.split || seen.split[0] < seen.split[1]
+      const chance = isDue ? roll(22) : 0
+      if (chance === 21 || turn > 14) {
+        guest.mayBeSold.push(pushed)
+        if (seen.split) await ask({ do: 'drop split' })
+        await ask({ do: 'clear' })
+        return note(`${guest.name} goes away`)
+      }
+      let answer: Answer | null
+      if (chance < 9) answer = await takeByHand(guest, seen)
+      else if (chance < 16) answer = await payByPhone(guest, seen, pushed)
+      else if (chance < 19 && !seen.split) {
+        const parts = 2 + roll(3)
+        answer = await ask(roll(2) ? { do: 'split', parts } : { do: 'split', first: Math.ceil(seen.due / 3) })
+        note(`splits ${seen.due}`)
+      } else if (chance < 20 && !seen.split) {
+        const line = { dish: guest.dish, quantity: 1 }
+        answer = await ask({ do: 'ring up', sale: { ...sale, lines: [line], discount: 0 } })
+        goods++
+        isFirst = false
+        note(`rings up 1 ${guest.dish} more`)
+      } else answer = await press('waits', { do: 'wait' })
+
+      if (answer) {
+        seen = answer
+        const left = seen.lines.length > 0 || !seen.split ? countLines(seen.lines) : goods
+        if (left === goods) continue
+        guest.sold += goods - left
+        goods = left
+        pushed = []
+        isFirst = false
+        continue
+      }
+
+      // Back at the register, the cart is gone.
+      seen = await ask({ do: 'look' })
+      note('starts the register again')
+      const own = `(****${guest.phone.slice(-4)})`
+      const isTold = story
+        .slice(-6)
+        .some(
+          (line) =>
+            /do not charge it again/i.test(line) && (line.includes(own) || line.includes('taken before')),
+        )
+      if (seen.split) continue
+      if (before.split || chance < 9) {
+        guest.sold += goods
+        return
+      }
+      if (isTold || !isFirst) {
+        // What was rung up beyond it stays here.
+        if (isTold) guest.sold += pushed.at(-1) ?? 0
+        else guest.mayBeSold.push(pushed)
+        return
+      }
+      seen = await ask({ do: 'ring up', sale })
+      note('rings it up again')
+    }
+  }
+
+  async function changeNetwork() {
+    isOnline = !isOnline
+    await ask({ do: 'connect', isOnline })
+    story.push(isOnline ? 'The network is back' : 'The network is gone')
+  }
+
+  /** Whoever was asked has answered by now, and everything is sent. */
+  async function closeUp(): Promise<string[]> {
+    if (!isOnline) await changeNetwork()
+    for (const one of asked) if (one.status === 'pending') one.status = 'failed'
+    story.push('In the end:')
+    let isWaiting = true
+    for (let round = 0; round < 6 && (isWaiting || round < 3); round++) {
+      await ask({ do: 'wait', minutes: 4 })
+      isWaiting = (await ask({ do: 'sync' })).isWaiting
+    }
+    note('closes')
+    return isWaiting ? ['STILL WAITING: the register cannot send everything.'] : []
+  }
+
+  async function check(): Promise<string[]> {
+    const books = await readBooks(shop)
+    const stocks = (await ask({ do: 'read stock' })).result as { id: string; stock: number }[]
+    books.goneFromStock['the register'] = goneUnits(menu, stocks)
+    for (const { customerId, amount, status, method, lines } of books.payments) {
+      const guest = guests.find((one) => one.customerId === customerId)?.name
+      const goods = lines.map(({ dish, quantity }) => `${quantity} ${dish}`).join(', ') || 'nothing'
+      story.push(`    ${guest}: ${amount / 100} by ${method} (${status}) for ${goods}`)
+    }
+    return audit(books, guests, asked)
+  }
+
+  try {
+    await ask({ do: 'sync' })
+    while (guests.length < menu.length) {
+      if (roll(isOnline ? 8 : 3) === 0) await changeNetwork()
+      await serve()
+    }
+    const stillWaiting = await closeUp()
+    return { seed, story, wrongs: [...stillWaiting, ...(await check())] }
+  } catch (error) {
+    throw new Error(`Day ${seed}\n${story.join('\n')}`, { cause: error })
+  } finally {
+    isOver = true
+    void running.then((register) => register.end())
+    await phones.close()
+    rmSync(files, { recursive: true, force: true })
+  }
+}
+
+/** What a person reads about a day that has ended wrong. */
+export const tellDay = ({ seed, story, wrongs }: Day): string =>
+  [`Day ${seed}`, ...story, 'What is wrong:', ...wrongs.map((wrong) => `    ${wrong}`)].join('\n')

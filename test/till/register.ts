@@ -1,0 +1,259 @@
+import '../../bench/node-variants'
+import './no-screen'
+import '../register-settings'
+
+import { settings } from '@/constants/settings'
+import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
+import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
+import { findHandOver, keepHandOver } from '@/services/app/checkout/kept-hand-over'
+import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
+import { checkLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
+import { payByKenyanPush } from '@/services/app/checkout/pushes/kenyan-push'
+import { listPushes, updatePush } from '@/services/app/checkout/pushes/kept-pushes'
+import type { WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import { payBySnippePush } from '@/services/app/checkout/pushes/snippe-push'
+import { recordAtOnce } from '@/services/app/checkout/record-at-once'
+import { createRecording } from '@/services/app/checkout/recording'
+import { createCart } from '@/services/domain/cart/cart-store'
+import { taxRulesOf } from '@/services/domain/cart/cart-totals'
+import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import type { SaleDetails } from '@/services/domain/payments/make-sale'
+import { generateClientTxnId, generateUniqueReference } from '@/services/domain/payments/payment-record'
+import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
+import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
+import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/database/engine'
+import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
+import { appEvents } from '@/services/platform/events'
+import { supabase } from '@/services/platform/supabase'
+import { syncService } from '@/services/sync/sync-run'
+import { isSyncRunNeeded } from '@/services/sync/waiting-work'
+import { useAuthStore } from '@/store/useAuthStore'
+import { useLocationStore } from '@/store/useLocationStore'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartCustomer, CartLine, PaymentContext } from '@/types/cart'
+import type { Location } from '@/types/location'
+import type { Tax } from '@/types/tax'
+import { messageOf } from '@/utils/errors'
+
+import { anItem, aVariation } from '../catalog'
+import { connect, type Mishaps, prepareMishaps, whenIdle } from '../mishaps'
+import type { Answer, ByHand, Dish, Order, Sale, Seen } from './orders'
+
+// The register of the day: its conductor says what the cashier does.
+
+let userId = ''
+let menu: Dish[] = []
+const cart = createCart()
+const till = { cart, alert: queueAlert }
+const splitNow = useSplitPaymentStore.getState
+
+const taxes = [
+  { id: 'VAT', name: 'VAT', rate: 18, collection_method: 'inclusive' },
+  { id: 'Levy', name: 'Levy', rate: 2.5, collection_method: 'additive' },
+] as Tax[]
+
+async function open(order: Extract<Order, { do: 'open' }>) {
+  const { email, password, locationId, kenyanGatewayUrl } = order
+  const { data, error } = await supabase.auth.signInWithPassword({ email, password })
+  if (error) throw error
+  userId = data.user.id
+  menu = order.menu
+  Object.assign(settings.kenyanGateway, { baseUrl: kenyanGatewayUrl })
+  Object.assign(settings.kenyanGateway.auth, { presetAccessToken: 'token', presetApiKey: 'key' })
+  updateCurrentUserId(userId)
+  useAuthStore.getState().setUser(data.user)
+  useLocationStore.setState({ currentLocation: { id: locationId, name: 'Market Street' } as Location })
+  usePosRuntimePolicyStore.setState((state) => ({
+    decision: { ...state.decision, mode: 'online-verified' },
+    terminalLocked: false,
+  }))
+  const links = menu.flatMap(({ id, taxes: own }) => own.map((tax_id) => ({ item_id: id, tax_id })))
+  cart.getState().setTaxRules(taxRulesOf(taxes, links))
+  takeUpPayments(userId, locationId, till)
+}
+
+function ringUp({ customerId, lines, discount }: Sale) {
+  for (const { dish, quantity, discount: off } of lines) {
+    const { id, variationId, price } = menu.find(({ name }) => name === dish)!
+    const stock = { track_stock: true, stock_quantity: 1000 }
+    const variation = aVariation({ ...stock, id: variationId, item_id: id, price })
+    cart
+      .getState()
+      .addItem(anItem({ ...stock, id, name: dish, price, variations: [variation] }), null, quantity)
+    if (off) cart.getState().applyItemManualDiscount(cart.getState().items.at(-1)!.id, off)
+  }
+  if (discount > 0) cart.getState().applyDiscount(discount)
+  cart.getState().setSelectedCustomer({ id: customerId } as CartCustomer)
+}
+
+/** What the payment picker charges: the cart, or what is due of a split. */
+function paymentDue(): PaymentContext & { amount: number; cartItems: CartLine[] } {
+  const { isActive, ctx, currentAmount } = splitNow()
+  const whole = isActive ? ctx! : paymentContextOf(cart.getState())
+  return { ...whole, cartItems: whole.cartItems ?? [], amount: isActive ? currentAmount() : whole.amount! }
+}
+
+function look(): Seen {
+  const { isActive, results, parts } = splitNow()
+  return {
+    lines: cart.getState().items.map(({ name, quantity }) => ({ dish: name, quantity })),
+    due: paymentDue().amount,
+    split: isActive ? [results.length, parts.length] : null,
+  }
+}
+
+/** Leads away from the success screen. What the register does next comes after it: until then nobody has read it. */
+let leaveScreen = () => undefined as void
+
+/** The success screen. */
+async function showSuccess(params: PaymentSuccessParams): Promise<string> {
+  const handOver = findHandOver(keepHandOver(params))!
+  const recording = createRecording(handOver, { ...till, router: { dismissTo: () => undefined } })
+  const { progress, leave, endSale, show } = recording
+  const done = new Promise((resolve) =>
+    progress.subscribe(({ step }) => step !== 'recording' && resolve(step)),
+  )
+  show()
+  await done
+  const { step, sale } = progress.getState()
+  leaveScreen = () => {
+    if (step === 'recorded') endSale()
+    leave()
+  }
+  return sale?.payment?.isSecond ? 'paid twice' : step
+}
+
+function take(by: ByHand): Promise<string> {
+  const { cartItems, ...payment } = paymentDue()
+  const { isActive, hasNextPart } = splitNow()
+  // All is paid, and only the record is missing.
+  const isLast = isActive && !hasNextPart()
+  const how = isLast ? splitNow().results.at(-1)! : { paymentType: by, paymentMethod: by }
+  const pending = isActive ? 'split' : '1'
+  return showSuccess(
+    sanitizeParams({
+      ...{ ...payment, ...how, pending, amount: payment.amount, cartItems: JSON.stringify(cartItems) },
+      ...{ note: undefined, clientTxnId: undefined, reference: '', paymentId: '' },
+    }),
+  )
+}
+
+async function tender() {
+  const [reference, clientTxnId] = [generateUniqueReference(), generateClientTxnId()]
+  const byHand = { clientTxnId, paymentType: 'Cash Payment', paymentMethod: 'Cash' }
+  const record = (details: SaleDetails) => storeCashPaymentInfo({ ...details, reference, clientTxnId })
+  await recordAtOnce(paymentDue(), cart, record, byHand)
+}
+
+let shownSheet: object | null = null
+let waiting: (() => void)[] = []
+const pause = () => new Promise<void>((resolve) => waiting.push(resolve))
+appEvents.on('PAID_IN_BACKGROUND', () => (shownSheet = null))
+
+function push({ gateway, phone }: Extract<Order, { do: 'push' }>) {
+  const { cartItems, ...payment } = paymentDue()
+  const method = gateway === 'kenya' ? 'M-Pesa Kenya' : 'M-Pesa'
+  const sale = {
+    ...{ ...payment, cartItems, phone, customerName: '' },
+    ...{ paymentType: method, paymentMethod: method },
+  }
+  const sheet: WaitingSheet = {
+    isShown: () => shownSheet === sheet,
+    handOver(_payment, params) {
+      shownSheet = null
+      void showSuccess(params)
+    },
+  }
+  shownSheet = sheet
+  const paying =
+    gateway === 'kenya'
+      ? payByKenyanPush(sale, 'mpesa', till, sheet, pause)
+      : payBySnippePush(sale, till, sheet, pause)
+  paying.catch((error) => queueAlert('Payment Error', messageOf(error)))
+}
+
+async function wait(minutes = 0) {
+  for (const kept of listPushes()) updatePush(kept, { sentAt: kept.sentAt - minutes * 60_000 })
+  const awaited = waiting
+  waiting = []
+  for (const goOn of awaited) goOn()
+  await checkLeftPushes(till)
+}
+
+const refreshCatalog = (owner: string, locationId: string) =>
+  refreshCatalogSnapshot(owner, locationId, { commit: commitCatalogSnapshot, publish: () => undefined })
+
+async function carryOut(order: Order): Promise<unknown> {
+  leaveScreen()
+  leaveScreen = () => undefined
+  switch (order.do) {
+    case 'open':
+      return open(order)
+    case 'connect':
+      return connect(order.isOnline)
+    case 'sync':
+      return syncService.syncDataForUser(userId, refreshCatalog).catch(() => false)
+    case 'look':
+      return
+    case 'clear':
+      return cart.getState().clearCart()
+    case 'ring up':
+      return ringUp(order.sale)
+    case 'split': {
+      const payment = paymentContextOf(cart.getState())
+      if ('parts' in order) return splitNow().startEqual(payment.amount!, order.parts, payment)
+      return splitNow().startByAmount(payment.amount!, order.first, payment)
+    }
+    case 'drop split':
+      return splitNow().giveUp()
+    case 'take':
+      return (await Promise.all([take(order.by), order.isLate && wait()]))[0]
+    case 'tender':
+      await Promise.all([tender(), order.isLate && wait()])
+      return
+    case 'push':
+      return push(order)
+    case 'close the sheet':
+      shownSheet = null
+      return
+    case 'wait':
+      return wait(order.minutes)
+    case 'read stock':
+      return executeSelectQuery('SELECT id, stock_quantity AS stock FROM pos_variations')
+  }
+}
+
+/** The cashier reads each, and tries nothing again. */
+function takeAlerts(): string[] {
+  const { alerts } = alertQueue.getState()
+  for (const { id, buttons } of alerts) answerAlert(id, buttons.at(-1)!)
+  return alerts.map(({ title, message }) => `${title}: ${message}`)
+}
+
+const countWaitingSales = async () =>
+  (await executeSelectQuery("SELECT 1 FROM payments WHERE sync_status = 'pending'")).length
+
+async function answer(order: Order): Promise<Answer> {
+  const outcome = await carryOut(order).then(
+    (result) => ({ result: result ?? null }),
+    (error) => ({ refusal: messageOf(error, String(error)) }),
+  )
+  await whenIdle()
+  prepareMishaps({ requests: [] })
+  const isWaiting = userId !== '' && ((await isSyncRunNeeded()) || (await countWaitingSales()) > 0)
+  return { ...outcome, ...look(), told: takeAlerts(), isWaiting }
+}
+
+const { error: complain } = console
+for (const method of ['log', 'warn', 'error'] as const)
+  console[method] = (...words: unknown[]) => void (process.env.TILL_LOG && complain(...words))
+
+process.once('disconnect', () => process.exit())
+process.on('message', ({ order, ahead }: { order: Order; ahead: Mishaps }) => {
+  prepareMishaps(ahead)
+  answer(order).then(
+    (result) => process.send!({ result }),
+    (error) => process.send!({ error: String(error) }),
+  )
+})
