@@ -71,6 +71,8 @@ test.describe('with the build kept on the device', () => {
     await context.setOffline(true)
     await sell(page, 'Chai')
     await signOut(page)
+    await expect(page.getByText('Sign out while offline?')).toBeVisible()
+    await page.getByRole('button', { name: 'Sign out', exact: true }).last().click()
     await context.setOffline(false)
 
     await signIn(page, market)
@@ -102,6 +104,9 @@ test('a sign-out that the backend refuses leaves a register that works', async (
   await context.route(refused, (request) => request.fulfill({ status: 500, json: {} }))
   await signOut(page)
   await expect(page.getByText('The server has a problem. Please try again.')).toBeVisible()
+  // Her work has ended by then, so whoever goes on enters a PIN.
+  await expect(pad).toBeVisible()
+  await page.keyboard.type(OWNER_PIN)
   await expect(page.getByRole('button', { name: 'Clock Out' })).toBeVisible()
   await page.getByRole('tab', { name: 'Checkout' }).click()
   await sell(page, 'Chai')

@@ -166,7 +166,6 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     // That was the last loaf. The register must say so before any money is taken.
     await scan(page, BREAD)
     await expect(page.getByText('Bread is out of stock.')).toBeVisible()
-    await tapButton(page, 'OK')
     await expectNoSale(page)
 
     await expectHistory(page, ['TZS 5,700.00, OFFLINE, Bread, Rice', 'TZS 4,800.00, OFFLINE, Soda, Soap'])

@@ -47,9 +47,6 @@ interface KeptPush {
   /** The part of a split that it pays. */
   part: PartOfSplit | null
   run: string
-  /** Its cart was lost in a restart, and these lines are the same sale: their own id. */
-  rungUpAs?: string
-  rungUpIn?: string
   /** Its sale has been paid in another way meanwhile. */
   isSurplus?: boolean
 }
@@ -119,7 +116,7 @@ export function isPartDue({ part }: { part: PartOfSplit | null }): boolean {
 export const isPushOf = (push: Push, saleId: string | null): boolean =>
   saleId !== null && push.saleId === saleId
 
-export const goodsOf = (lines: readonly CartLine[]): string =>
+const goodsOf = (lines: readonly CartLine[]): string =>
   lines
     .map(({ variation_id, quantity }) => `${variation_id}:${quantity}`)
     .sort()

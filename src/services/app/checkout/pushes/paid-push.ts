@@ -84,9 +84,10 @@ function tell({ alert }: Till, push: KnownPush, title: string, outcome: string):
  */
 function endSaleOf(push: KnownPush, { cart }: Till, { closesSheets = true } = {}): void {
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
-  const { ctx, totalAmount, giveUp } = useSplitPaymentStore.getState()
-  // One that was begun meanwhile: what it has taken is to be given back.
-  if (!push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? [], totalAmount))) giveUp()
+  const { ctx, totalAmount, hasNextPart, giveUp } = useSplitPaymentStore.getState()
+  // One that was begun meanwhile: what it has taken is to be given back. Paid to its end, it is a second payment.
+  const isSplit = !push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? [], totalAmount))
+  if (isSplit && hasNextPart()) giveUp()
   const { items, total, startOverWith } = cart.getState()
   if (!isPushOf(push, findSaleId(items, total))) return
   if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')

@@ -329,6 +329,7 @@ describe('after a restart in which the cart was lost', () => {
 
   test('the phone had paid just before: only the cash is to be given back', async () => {
     const [push] = listPushes()
+    till.cart.getState().clearCart()
     pay()
     await checkLeftPushes(till)
     // The app ended before it could forget the push.
