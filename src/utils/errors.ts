@@ -22,6 +22,11 @@ export class GoneError extends Error {
   readonly code = GONE
 }
 
+/** A "no" in words for the user. It has the code of the backend's own rules: another try would get the same answer. */
+export class RefusedError extends Error {
+  readonly code = 'P0001'
+}
+
 export const isGone = (error: unknown): boolean => codeOf(error) === GONE
 
 const LOST = /^insert or update on table "(\w+)" violates foreign key constraint "\1_(\w+)_fkey"/

@@ -8,12 +8,14 @@ import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { teamService } from '@/services/domain/team-service'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { appEvents } from '@/services/platform/events'
+import { kvStorage } from '@/services/platform/kv-storage'
 
 import { TeamMemberCreateScreen, TeamMemberEditScreen } from './TeamMemberScreens'
 
 afterEach(() => act(goOnline))
 
 const pinShown = (): string => screen.getByLabelText('Personal PIN').props.value
+const listTries = () => kvStorage.getJSON<number[]>('refused-pins') ?? []
 const edit = (memberId: string) => renderScreen(<TeamMemberEditScreen />, { params: { memberId } })
 
 async function create() {
@@ -68,6 +70,18 @@ test('a taken PIN and a lost answer keep the entries; the member is stored once 
   ])
   act(goOffline)
   expect(await teamService.authenticateWithPin('7351')).toMatchObject({ preferred_name: 'Imani' })
+})
+
+test('a taken PIN is refused once, and slows the pads down for one try alone', async () => {
+  const shop = await signInToShop()
+  const [ada, bob] = [await hire('cashier'), await hire('staff')]
+  await clockInWithPin((await readOwner(shop)).pin_code)
+  await edit(ada.id)
+  await fill('Personal PIN', bob.pin_code)
+  const before = listTries().length
+  await press('Update team member')
+  expect((await answerAlert()).message).toBe('PIN code already exists. Please choose a different PIN.')
+  expect(listTries()).toHaveLength(before + 1)
 })
 
 test('only the owner gives the role "Owner", also when it was picked before a manager took over', async () => {

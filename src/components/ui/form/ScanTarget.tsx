@@ -24,8 +24,15 @@ export function ScanTarget({ onScan, children }: { onScan: Hear; children: React
 
 type Handlers = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing'>
 
+const NUMBER_KEYBOARDS: TextInputProps['keyboardType'][] = ['decimal-pad', 'number-pad', 'numeric']
+
 /** The handlers of a field that may lie in a `ScanTarget`. */
-export function useScannedField({ value = '', onChangeText, onSubmitEditing }: Handlers): Handlers {
+export function useScannedField({
+  value = '',
+  keyboardType,
+  onChangeText,
+  onSubmitEditing,
+}: Handlers & Pick<TextInputProps, 'keyboardType'>): Handlers {
   const onScan = use(ScanContext)
   const typed = useRef<TypedKeys | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -40,7 +47,7 @@ export function useScannedField({ value = '', onChangeText, onSubmitEditing }: H
     typed.current = keys
     clearTimeout(timer.current)
     const settled = () => {
-      const scan = typed.current && findScan(typed.current)
+      const scan = typed.current && findScan(typed.current, NUMBER_KEYBOARDS.includes(keyboardType))
       typed.current = null
       if (!scan) return
       latest.current?.(scan.before)

@@ -3,14 +3,14 @@ import { addKey, findScan, type TypedKeys } from './typed-scan'
 const keepAll = (typed: string) => typed
 
 /** Types at the end of a field that keeps what `filter` leaves of its text. */
-function type(keys: string, { from = '', gap = 20, filter = keepAll }) {
+function type(keys: string, { from = '', gap = 20, filter = keepAll, isForNumbers = false }) {
   let held = from
   let typed: TypedKeys | null = null
   for (const [index, key] of [...keys].entries()) {
     typed = addKey(typed, held, held + key, index * gap)
     held = filter(held + key)
   }
-  const scan = typed && findScan(typed)
+  const scan = typed && findScan(typed, isForNumbers)
   return scan && [scan.before, scan.code]
 }
 
@@ -44,6 +44,9 @@ test.each([
   { why: 'a short one with its Enter, into a description', keys: 'AB1234\n', found: ['', 'AB1234'] },
   { why: 'on a tablet that is slow to draw', keys: '4006381333931', gap: 400, found: ['', '4006381333931'] },
   { why: 'no more than a quick price', keys: '15000', found: null },
+  { why: 'a short one on such a tablet', keys: '96385074', gap: 400, found: ['', '96385074'] },
+  { why: 'a price with a right check digit', keys: '17000000', gap: 200, isForNumbers: true, found: null },
+  { why: 'a short one into a price', keys: '96385074', isForNumbers: true, found: ['', '96385074'] },
   { why: 'a long number typed by hand', keys: '4006381333932', gap: 200, found: null },
   { why: 'words', keys: 'Green tea', found: null },
 ])('what a scanner types, $why', ({ keys, found, ...field }) => {

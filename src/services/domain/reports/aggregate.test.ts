@@ -106,6 +106,14 @@ test.each([
     summary: { grossSales: 1000, discounts: 400, netSales: 600, complimentary: 300, taxes: 60 },
   },
   {
+    why: 'a split of nothing leaves a number',
+    sold: {
+      ...{ api_source: 'SPLIT', amount: 0, discount_amount: 1000, lines: [line({})] },
+      parts: [{ payment_method: 'complimentary', network_name: 'Complimentary', amount: 0 }],
+    },
+    summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 0 },
+  },
+  {
     why: 'a sale without lines counts by its amount',
     sold: { amount: 900, discount_amount: 100 },
     summary: { grossSales: 1000, discounts: 100, netSales: 900 },

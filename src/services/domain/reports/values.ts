@@ -43,7 +43,7 @@ export const isComplimentary = (payment: ReportPayment): boolean =>
 export function givenAwayShareOf(payment: ReportPayment): number {
   if (isComplimentary(payment)) return 1
   const free = payment.parts?.filter((part) => saysComplimentary(part.payment_method)) ?? []
-  return free.length > 0 ? Math.min(1, sumOf(free, (part) => part.amount) / toNumeric(payment.amount)) : 0
+  return Math.min(1, toNumeric(sumOf(free, (part) => part.amount) / toNumeric(payment.amount)))
 }
 
 /**

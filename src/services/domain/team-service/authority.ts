@@ -4,6 +4,7 @@ import type { Json } from '@/types/database'
 import type { JobRole, TeamMember } from '@/types/team'
 
 import { covers, type Standing } from '@/services/domain/team-permissions/standing'
+import { RefusedError } from '@/utils/errors'
 
 // Every register signs in as the owner, so the backend cannot tell who acts: the services ask here.
 
@@ -13,7 +14,7 @@ function requireRightsOf(...affected: Standing[]): void {
   const { getCurrentRole, currentTeamMember: member, isClockGateLocked } = useTeamStore.getState()
   const own = { role: getCurrentRole(), member }
   if (isClockGateLocked() || !affected.every((standing) => covers(own, standing))) {
-    throw new Error('This needs rights or a level that you do not have yourself.')
+    throw new RefusedError('This needs rights or a level that you do not have yourself.')
   }
 }
 
@@ -22,7 +23,7 @@ const isOwnerAtWork = () => useTeamStore.getState().isOwner()
 /** Throws when it was deleted. */
 export async function fetchRole(id: string): Promise<JobRole> {
   const { data } = await supabase.from('job_roles').select('*').eq('id', id).maybeSingle().throwOnError()
-  if (!data) throw new Error(ROLE_GONE)
+  if (!data) throw new RefusedError(ROLE_GONE)
   return data
 }
 
@@ -49,7 +50,7 @@ export async function requireMayChange(id: string, changes: MemberFields): Promi
   if (isOwnerAtWork() || !GUARDED.some((field) => field in changes)) return
   const isOwn = id === useTeamStore.getState().currentTeamMember?.id
   if (isOwn && ('job_role_id' in changes || 'permissions' in changes)) {
-    throw new Error('You cannot change your own permission set.')
+    throw new RefusedError('You cannot change your own permission set.')
   }
   const read = supabase.from('team_members').select('*, job_role:job_roles(*)').eq('id', id)
   const member = (await read.maybeSingle().throwOnError()).data as TeamMember | null
@@ -63,6 +64,6 @@ export function requireMayShape(...role: (Standing['role'] & { id?: string })[])
   if (isOwnerAtWork()) return
   const ownId = useTeamStore.getState().getCurrentRole()?.id
   if (ownId && role.some(({ id }) => id === ownId))
-    throw new Error('You cannot change your own permission set.')
+    throw new RefusedError('You cannot change your own permission set.')
   requireRightsOf(...role.map((standing) => ({ role: standing })))
 }

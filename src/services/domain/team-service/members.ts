@@ -3,7 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import type { TeamMember } from '@/types/team'
 import type { Edit } from '@/utils/changes'
-import { codeOf, isGone, logFailure, messageOf } from '@/utils/errors'
+import { codeOf, isGone, logFailure, messageOf, RefusedError } from '@/utils/errors'
 import { isTrue } from '@/utils/is-true'
 
 import { getCurrentLocationId } from '../location-fallback-service'
@@ -86,9 +86,9 @@ function explain(error: unknown): unknown {
   if (codeOf(error) === '23505' && words.includes('pin_code')) {
     // It tells of a PIN as much as a pad does.
     countPinTry()
-    return new Error(TAKEN_PIN_MESSAGE)
+    return new RefusedError(TAKEN_PIN_MESSAGE)
   }
-  return codeOf(error) === '23503' && words.includes('job_role_id') ? new Error(ROLE_GONE) : error
+  return codeOf(error) === '23503' && words.includes('job_role_id') ? new RefusedError(ROLE_GONE) : error
 }
 
 /** A PIN is looked up in the copy first: a new one must work at once, and an old one no longer. */
@@ -103,7 +103,7 @@ export const createTeamMember = (fields: NewTeamMember): Promise<TeamMember> =>
   logFailure('Error creating team member:', async () => {
     const locationId = getCurrentLocationId()
     const ownerId = await requireUserId()
-    if (fields.pin_code === OWNER_RESERVED_PIN) throw new Error(RESERVED_PIN_MESSAGE)
+    if (fields.pin_code === OWNER_RESERVED_PIN) throw new RefusedError(RESERVED_PIN_MESSAGE)
     const row = {
       ...fields,
       id: fields.id ?? randomUUID(),
@@ -130,7 +130,7 @@ async function requireOwnMember(id: string, ownerId: string): Promise<void> {
     .match({ id, business_owner_id: ownerId })
     .single()
     .throwOnError()
-  if (data.user_id !== ownerId) throw new Error(RESERVED_PIN_MESSAGE)
+  if (data.user_id !== ownerId) throw new RefusedError(RESERVED_PIN_MESSAGE)
 }
 
 const findRole = async (id: string | null) =>
