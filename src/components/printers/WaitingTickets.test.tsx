@@ -15,8 +15,9 @@ test('the register says how many tickets wait and why, until they are printed or
   const kitchen = await startPrinter('Kitchen')
   await assignPrinter(kitchen.record)
   kitchen.load(0)
-  for (const ticketName of ['Table 1', 'Table 2', 'Table 3'])
-    await KitchenAutoPrinter.printForNewTicket([{ name: 'Soup' }], { ticketId: ticketName, ticketName })
+  const order = (ticketName: string) =>
+    KitchenAutoPrinter.printForNewTicket([{ name: 'Soup' }], { ticketId: ticketName, ticketName })
+  for (const ticketName of ['Table 1', 'Table 2', 'Table 3']) await order(ticketName)
   await renderScreen(<WaitingTickets />)
 
   await press('3 kitchen tickets not printed yet: Kitchen is out of paper')
@@ -28,5 +29,10 @@ test('the register says how many tickets wait and why, until they are printed or
   const texts = [expect.stringContaining('Table 1'), expect.stringContaining('Table 3')]
   await waitFor(() => expect(kitchen.jobs).toEqual(texts))
   await waitFor(() => expect(screen.queryByText(/not printed yet/)).toBeNull())
+
+  kitchen.load(0)
+  await order('Table 4')
+  await screen.findByText('1 kitchen ticket not printed yet: Kitchen is out of paper')
+  expect(screen.queryByText('Print now')).toBeNull()
   await kitchen.switchOff()
 })

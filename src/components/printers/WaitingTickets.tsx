@@ -18,10 +18,13 @@ const isStuck = ({ reason }: PrintJob) => reason !== undefined
 
 /** Says for as long as it is so that kitchen tickets are not on paper, and why. */
 export function WaitingTickets() {
-  const jobs = usePrintJobsStore((state) => state.jobs)
+  const waiting = usePrintJobsStore((state) => state.jobs).filter(isStuck)
+  return waiting.length > 0 ? <Banner waiting={waiting} /> : null
+}
+
+/** Gone with the last ticket, and its list with it: the next one that waits must not open that over a sale. */
+function Banner({ waiting }: { waiting: readonly PrintJob[] }) {
   const [isOpen, setOpen] = useState(false)
-  const waiting = jobs.filter(isStuck)
-  if (waiting.length === 0) return null
   const reasons = [...new Set(waiting.map(({ reason }) => reason))]
   return (
     <>

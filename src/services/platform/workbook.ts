@@ -2,6 +2,7 @@ import type { CellObject } from '@e965/xlsx'
 
 import type { NumberFormat, Sheet } from '@/types/workbook'
 import type { Cell } from '@/utils/csv'
+import { numberFormat } from '@/utils/number-format'
 
 export type { Cell }
 
@@ -63,7 +64,7 @@ function widthOf(value: Cell | Date, format?: NumberFormat): number {
   if (value instanceof Date) return 'yyyy-mm-dd hh:mm'.length
   if (typeof value !== 'number' || !format) return String(value ?? '').length
   const digits = { minimumFractionDigits: format === 'amount' ? 2 : 0, maximumFractionDigits: 3 }
-  return value.toLocaleString('en-US', digits).length
+  return numberFormat(digits, 'en-US').format(value).length
 }
 
 function toWorksheet({ aoa_to_sheet }: Utils, { rows, formatOf }: Sheet) {

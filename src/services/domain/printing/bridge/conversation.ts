@@ -148,7 +148,7 @@ export async function converse(
         if (sinceTrouble() > holdFor) throw new PrinterError(trouble, 'unclear')
       } else if (answers.length > 0) {
         sinceTrouble = null
-        if (sinceFine() > (manners.tellsEnd === false ? 0 : patience.end * 3 + timeToPrint(text)))
+        if (sinceFine() > timeToPrint(text) + (manners.tellsEnd === false ? 0 : patience.end * 3))
           return false
       }
     }

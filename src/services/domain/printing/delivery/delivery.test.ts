@@ -136,6 +136,15 @@ test('a roll that ends within a bill is waited for, and the bill comes once', as
   await printer.switchOff()
 })
 
+test('a roll that ends within a bill is noticed too on a printer that says only how it is', async () => {
+  const printer = await startPrinter('Slow', { knowsOnlyStatus: true, pace: 15 })
+  const print = (text: string) => service.printRawTextWithPrinter(printer.record, text, { timeout: 100 })
+  await print('It is known from here on.\x1dV\x01')
+  printer.load(600)
+  await expect(print(`${'A bill. '.repeat(150)}\x1dV\x01`)).rejects.toThrow('Slow is out of paper.')
+  await printer.switchOff()
+})
+
 test('a bill that was half on paper when the printer went off is not printed again by itself', async () => {
   const printer = await startPrinter('Slow', { pace: 50 })
   const printing = service.printRawTextWithPrinter(printer.record, LONG)

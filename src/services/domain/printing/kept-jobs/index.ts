@@ -131,6 +131,9 @@ async function workOn(printer: SavedPrinter): Promise<void> {
       if (!isKept(job)) continue
       console.warn(`[PrintJobs] "${job.title}" did not print:`, error)
       await setOwnAside(error)
+      // Those that were added meanwhile know it too. Trying them at once would never end: two profiles of one printer, or
+      // two printers without paper, would go on asking for each other.
+      wanted.delete(printer.id)
       return retryLater(printer.id)
     }
   }

@@ -8,8 +8,10 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { until } from '@test/until'
 
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 
+import { patience } from '../bridge/patience'
 import { KitchenAutoPrinter } from '../kitchen-auto-printer'
 import { dropPrintJobs, printKeptJobs } from '.'
 import { readJobs } from './table'
@@ -27,7 +29,10 @@ let kitchen: TestPrinter
 beforeEach(() => {
   for (const method of ['warn', 'error', 'log'] as const) jest.spyOn(console, method).mockImplementation()
 })
-afterEach(() => kitchen.switchOff())
+afterEach(() => {
+  jest.restoreAllMocks()
+  return kitchen.switchOff()
+})
 
 const send = (table: number) =>
   KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }], {
@@ -95,4 +100,29 @@ test('what waits for a broken printer comes from the one that takes its place', 
   await assignPrinter(kitchen.record)
   await until(async () => kitchen.jobs.length > 0)
   expect(kitchen.jobs.map(tableOf)).toEqual([3])
+})
+
+test('a printer that serves two profiles is tried once at a time, and then left alone for a while', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  const { addProfile, deleteProfile } = usePrinterProfilesStore.getState()
+  addProfile({
+    ...{ id: 'bar', name: 'Bar', function: 'kitchen_ticket', enabled: true, capabilities: {} },
+    ...{ assignedPrinterId: kitchen.record.id, options: { departmentIds: ['bar'] } },
+  })
+  for (const wait of ['retry', 'longestRetry'] as const) jest.replaceProperty(patience, wait, 60_000)
+  kitchen.load(0)
+  const order = (ticketName: string) =>
+    KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }, { name: 'Soda', department_id: 'bar' }], {
+      ...{ ticketId: ticketName, ticketName },
+    })
+  expect(await order('Table 1.')).toMatchObject({ status: 'waiting' })
+  expect(await order('Table 2.')).toMatchObject({ status: 'waiting' })
+  expect(kitchen.countConnections()).toBe(2)
+
+  kitchen.load()
+  void printKeptJobs()
+  await until(async () => jobs().length === 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([1, 1, 2, 2])
+  deleteProfile('bar')
 })
