@@ -3,19 +3,23 @@ import { type ReactElement, useState } from 'react'
 
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
+import { goOffline } from '@test/owner-session'
 import {
   createModifierGroup,
   setItemModifierGroups,
   updateModifierGroup,
 } from '@/services/domain/modifier-service/changes'
 import type { CustomerRow } from '@/services/domain/customer-service/records'
+import { updateItem } from '@/services/domain/pos-service/update-item'
 import { createTax, updateTax } from '@/services/domain/tax-service'
 import type { CatalogItem, Category } from '@/types/catalog'
 import type { Expense, Vendor } from '@/types/expense'
 import type { TeamMember } from '@/types/team'
 import type { Location } from '@/types/location'
-import { changesBetween } from '@/utils/changes'
+import { syncAndCatchUp } from '@/services/app/sync-and-catch-up'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { changesBetween, NO_EDIT } from '@/utils/changes'
 import { pause } from '@/utils/time'
 
 import { EditCategoryModal } from './categories/form/EditCategoryModal'
@@ -30,6 +34,7 @@ import { EditItemModal } from './item-editor/EditItemModal'
 import { ManageFloorsTables } from './tables/ManageFloorsTables'
 import { TaxesScreen } from './taxes/TaxesScreen'
 import { TeamMemberEditModal } from './team/TeamMemberEditModal'
+import { UnitsTab } from './units/UnitsTab'
 
 /** A form that one person has open while a colleague writes the same record elsewhere. */
 interface OpenForm {
@@ -51,6 +56,10 @@ interface OpenForm {
   save?: string
   /** An alert tells how the save ended. */
   hasAlert?: true
+  /** It closes as it is saved, and a toast tells how that ended. */
+  closesAtOnce?: true
+  /** A save without a network waits on this device. */
+  savesOffline?: true
   /** Deleted for good, not switched off. */
   isRemoved?: true
 }
@@ -171,6 +180,7 @@ const FORMS: Record<string, OpenForm> = {
     ...{ field: 'Item name', typed: 'Chai', column: 'name', theirs: 'Black tea' },
     told: 'Name was changed to Black tea by somebody else meanwhile. It is now Chai.',
     beside: { description: 'Hot', price: 600, tile_color: '#9B0027', is_taxable: false },
+    savesOffline: true,
   },
   category: {
     table: 'pos_categories',
@@ -180,6 +190,18 @@ const FORMS: Record<string, OpenForm> = {
     told: 'Name was changed to Teas by somebody else meanwhile. It is now Beverages.',
     beside: { description: 'Hot', tile_color: '#009844' },
     isRemoved: true,
+    savesOffline: true,
+  },
+  unit: {
+    table: 'pos_units',
+    row: { name: 'Sack', abbreviation: 'sk', precision: 1 },
+    shown: <UnitsTab />,
+    open: ['Sack (sk), .0'],
+    ...{ field: '.00000', typed: '5', column: 'precision', theirs: 2 },
+    told: 'Precision was changed to 2 by somebody else meanwhile. It is now 5.',
+    beside: { name: 'Bag', abbreviation: 'bg' },
+    closesAtOnce: true,
+    savesOffline: true,
   },
 }
 
@@ -213,10 +235,11 @@ async function openForm(form: OpenForm) {
     typeof shown === 'function' ? <Opened draw={(onClose) => shown(stored, onClose)} /> : shown,
   )
   for (const button of open) await press(button)
-  await screen.findByLabelText(field)
+  const control = await screen.findByLabelText(field)
   const changeElsewhere = (fields: object) =>
     shop.client.from(table).update(fields).eq('id', id).throwOnError()
   return {
+    userId: shop.userId,
     read,
     changeElsewhere,
     deleteElsewhere: () =>
@@ -224,12 +247,19 @@ async function openForm(form: OpenForm) {
         ? shop.client.from(table).delete().eq('id', id).throwOnError()
         : changeElsewhere({ is_active: false }),
     async save() {
-      await fill(field, typed)
+      if (control.props.accessibilityRole === 'radio') await press(field, 'radio')
+      else await fill(field, typed)
       await press(save)
       if (hasAlert) await answerAlert()
     },
   }
 }
+
+function returnOnline() {
+  jest.restoreAllMocks()
+  reportNetworkState({ isConnected: true, isInternetReachable: true })
+}
+afterEach(returnOnline)
 
 const isClosed = ({ field }: OpenForm) =>
   waitFor(() => expect(screen.queryAllByLabelText(field)).toHaveLength(0))
@@ -237,12 +267,31 @@ const isClosed = ({ field }: OpenForm) =>
 describe.each(Object.entries(FORMS))('an open %s', (_, form) => {
   const mine = { [form.column]: typeof form.theirs === 'number' ? Number(form.typed) : form.typed }
 
-  test('keeps what a colleague has changed in other fields', async () => {
+  test('keeps what a colleague changes while it is being saved over a slow line', async () => {
+    const record = await openForm(form)
+    const endSlowLine = slowLine()
+    await Promise.all([record.save(), record.changeElsewhere(form.beside)])
+    await isClosed(form)
+    await waitFor(async () => expect(await record.read()).toMatchObject({ ...form.beside, ...mine }))
+    endSlowLine()
+  })
+
+  test('keeps what a colleague has changed before it is saved, also without a network', async () => {
     const record = await openForm(form)
     await record.changeElsewhere(form.beside)
+    await act(async () => goOffline())
     await record.save()
-    await isClosed(form)
-    expect(await record.read()).toMatchObject({ ...form.beside, ...mine })
+    if (form.savesOffline) {
+      await isClosed(form)
+      returnOnline()
+      await act(() => syncAndCatchUp(record.userId))
+    } else {
+      const isTold = () => alerts().length > 0 || screen.queryAllByText(/^No connection/).length > 0
+      if (!form.hasAlert) await waitFor(() => expect(isTold()).toBe(true))
+      returnOnline()
+      await press(form.save ?? 'Save')
+    }
+    await waitFor(async () => expect(await record.read()).toMatchObject({ ...form.beside, ...mine }))
   })
 
   test('tells which value of a colleague it has replaced', async () => {
@@ -259,7 +308,7 @@ describe.each(Object.entries(FORMS))('an open %s', (_, form) => {
     await record.deleteElsewhere()
     await record.save()
     await screen.findAllByText(/deleted meanwhile/)
-    expect(screen.getByLabelText(form.field).props.value).toBe(form.typed)
+    if (!form.closesAtOnce) expect(screen.getByLabelText(form.field).props.value).toBe(form.typed)
     const left = await record.read()
     if (form.isRemoved) expect(left).toBeUndefined()
     else expect(left).toMatchObject({ ...form.row, is_active: false })
@@ -273,8 +322,8 @@ interface SharedList {
   prepare: (shop: Shop) => Promise<{ entries: string[]; save: (now: string[]) => Promise<unknown> }>
 }
 
-const addThree = (shop: Shop, table: string) =>
-  Promise.all(['One', 'Two', 'Three'].map((name) => shop.add(table, { name, location_id: shop.locationId })))
+const addThree = (shop: Shop, table: string, place: object = { location_id: shop.locationId }) =>
+  Promise.all(['One', 'Two', 'Three'].map((name) => shop.add(table, { name, ...place })))
 
 const LISTS: Record<string, SharedList> = {
   'the items of a tax': {
@@ -308,6 +357,21 @@ const LISTS: Record<string, SharedList> = {
       const loadedIds = entries.slice(0, 1)
       await setItemModifierGroups(itemId, loadedIds)
       return { entries, save: (now) => setItemModifierGroups(itemId, now, loadedIds) }
+    },
+  },
+  'the recipes of a variation': {
+    table: 'pos_variation_recipes',
+    column: 'recipe_id',
+    async prepare(shop) {
+      const item_id = await shop.add('pos_items', { name: 'Tea' })
+      const variationId = await shop.add('pos_variations', { item_id })
+      const entries = await addThree(shop, 'pos_recipes', {})
+      await shop.add('pos_variation_recipes', { variation_id: variationId, recipe_id: entries[0] })
+      const toLinks = (ids: string[]) => ids.map((recipe_id) => ({ recipe_id, quantity_used: 1 }))
+      const loaded = toLinks(entries.slice(0, 1))
+      const save = (now: string[]) =>
+        updateItem(item_id, { ...NO_EDIT, recipes: [{ variationId, loaded, changed: toLinks(now) }] })
+      return { entries, save }
     },
   },
 }

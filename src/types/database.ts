@@ -375,6 +375,7 @@ export type Database = {
           allow_negative: boolean
           notes: string | null
           created_at: string
+          counted: number | null
         }
         Insert: {
           id?: string
@@ -391,6 +392,7 @@ export type Database = {
           allow_negative?: boolean
           notes?: string | null
           created_at?: string
+          counted?: number | null
         }
         Update: {
           id?: string
@@ -407,6 +409,7 @@ export type Database = {
           allow_negative?: boolean
           notes?: string | null
           created_at?: string
+          counted?: number | null
         }
         Relationships: []
       }
@@ -3325,6 +3328,13 @@ export type Database = {
         }
         Returns: Json
       }
+      add_items: {
+        Args: {
+          p_items: Json
+          p_variations: Json
+        }
+        Returns: undefined
+      }
       adjust_recipe_stock: {
         Args: {
           p_movement_id: string
@@ -3485,6 +3495,8 @@ export type Database = {
           p_actor_team_member_id?: string | null
           p_allow_negative?: boolean
           p_occurred_at?: string | null
+          p_happened_at?: string | null
+          p_counted?: number | null
         }
         Returns: Json
       }

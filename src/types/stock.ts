@@ -13,13 +13,9 @@ export interface StockAdjustment {
   unitName: string
   variationName: string
   timestamp: string
-  /** What the backend had at a recount. Absent where that is not known, as offline. */
-  storedQuantity?: number | null
 }
 
-/** Whole units that came or went. Under its id it counts once, however often it is saved. */
-export interface StockMove {
-  id: string
-  type: StockAdjustmentType
-  by: number
-}
+/** Whole units that came or went, or were counted at a moment. Under its id it counts once, however often it is saved. */
+export type StockMove = { id: string; type: StockAdjustmentType } & (
+  { by: number; counted?: never } | { counted: number; at: string }
+)

@@ -9,7 +9,7 @@ export interface VariationDraft extends Omit<ItemVariation, 'stock_quantity'> {
   expiry_date?: string | null
   /** Not stored yet. */
   isNew?: boolean
-  /** A count replaces the stored stock; moves are added to whatever it is by then. Absent: it stays. */
+  /** Where tracking begins, the stock shown replaces the stored one. Else it moves from whatever it is by then. */
   stockChange?: 'counted' | StockMove[]
   /** Those that the user was shown before changing them. Absent, `recipes` are what could be read, and stay stored. */
   recipesBefore?: VariationRecipeLink[]

@@ -98,6 +98,42 @@ describe('a sale leaves later edits newer than itself', () => {
   })
 })
 
+describe('a count holds for its moment, in whatever order the registers are heard', () => {
+  const steps = [
+    { by: -3, hour: '09' },
+    { counted: 6, hour: '10' },
+    { by: -2, hour: '11' },
+    { counted: 5, hour: '12' },
+    { by: 4, hour: '13' },
+  ]
+  const ordersOf = <Step>(left: readonly Step[]): Step[][] =>
+    left.length === 0
+      ? [[]]
+      : left.flatMap((step) => ordersOf(left.filter((one) => one !== step)).map((rest) => [step, ...rest]))
+
+  test('every order of three sales and two counts', async () => {
+    const ids: string[] = []
+    for (const order of ordersOf(steps)) {
+      const id = await stockTen()
+      ids.push(id)
+      for (const { by = 0, counted, hour } of order)
+        await move(id, by, { p_happened_at: `2026-01-05T${hour}:00:00Z`, p_counted: counted })
+    }
+    const ofThese = (table: string, key: string) => account.client.from(table).select().in(key, ids)
+    const { data: ends } = await ofThese('pos_variations', 'id')
+    expect(new Set(ends!.map(({ stock_quantity }) => stock_quantity))).toEqual(new Set([9]))
+    expect((await ofThese('inventory_balance_drift', 'variation_id')).data).toEqual([])
+  })
+
+  test('a count that is sent again counts once', async () => {
+    const id = await stockTen()
+    const count = { p_client_movement_id: randomUUID(), p_counted: 6, p_happened_at: '2026-01-05T10:00:00Z' }
+    await move(id, 0, count)
+    await move(id, -1)
+    expect(await move(id, 0, count)).toMatchObject({ duplicate: true, stock_quantity: 5 })
+  })
+})
+
 test('a recount sets the stock, and the ledger adds up to it', async () => {
   const { client, userId } = account
   const id = await stockTen()

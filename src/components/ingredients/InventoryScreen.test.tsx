@@ -78,6 +78,18 @@ test("the stock moves once at a lost answer, and on top of another device's move
   await screen.findByText('Stock: 1.5 kg')
 })
 
+test('the stock of an ingredient that was deleted elsewhere is not adjusted', async () => {
+  const shop = await signInToShop()
+  const id = await shop.add('pos_recipes', { name: 'Flour', current_stock: 10 })
+  await renderScreen(<InventoryScreen />)
+  await press('Adjust')
+  await shop.client.from('pos_recipes').update({ is_active: false }).eq('id', id).throwOnError()
+  await fill('Quantity', '5')
+  await press('Save')
+  await screen.findAllByText(/deleted meanwhile/)
+  expect(await shop.read('pos_recipes')).toMatchObject([{ current_stock: 10 }])
+})
+
 test('who may only read the inventory creates and adjusts nothing', async () => {
   const shop = await signInToShop()
   await shop.add('pos_recipes', { name: 'Salt' })

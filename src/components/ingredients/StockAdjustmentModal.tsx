@@ -16,6 +16,7 @@ import {
 } from '@/services/domain/ingredient-service'
 import { randomUUID } from '@/services/platform/device/random'
 import { parseAmount } from '@/utils/amount'
+import { isGone } from '@/utils/errors'
 
 import { above0, getMovementIcon } from './stock'
 
@@ -45,7 +46,7 @@ export function StockAdjustmentModal({ recipe, onClose }: { recipe: Ingredient; 
     adjust
       .mutateAsync({ id, recipeId: recipe.id, type, quantity, notes: notes.trim() || undefined })
       .catch((cause: unknown) => {
-        throw cause instanceof AlreadyAdjusted
+        throw cause instanceof AlreadyAdjusted || isGone(cause)
           ? cause
           : new Error('Failed to adjust stock. Please try again.', { cause })
       })

@@ -18,8 +18,8 @@ interface ManageStockModalProps extends StockSheetProps {
 export function ManageStockModal({ onAdjustStock, onAdjusted, onClose, ...subject }: ManageStockModalProps) {
   const [isSoldOut, setSoldOut] = useState(false)
 
-  async function done() {
-    if (isSoldOut) onAdjusted(await toStockAdjustment(subject, 'recount', 0, new Date()))
+  function done() {
+    if (isSoldOut) onAdjusted(toStockAdjustment(subject, 'recount', 0, new Date()))
     onClose()
   }
 

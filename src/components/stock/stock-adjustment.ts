@@ -1,4 +1,3 @@
-import { findStockNow } from '@/services/domain/pos-service/stock'
 import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
 
 export const STOCK_ADJUSTED_EVENT = 'STOCK_ADJUSTED_EVENT'
@@ -47,13 +46,12 @@ export function totalAfter(stock: number, type: StockAdjustmentType, amount: num
   return effect ? stock + amount * effect : amount
 }
 
-/** A recount holds for this moment, so it comes with what the backend has now: others go on selling. */
-export async function toStockAdjustment(
+export function toStockAdjustment(
   { variation, unitAbbreviation, unitName }: StockSubject,
   adjustmentType: StockAdjustmentType,
   amount: number,
   now: Date,
-): Promise<StockAdjustment> {
+): StockAdjustment {
   const previousQuantity = variation.stock_quantity ?? 0
   const newQuantity = totalAfter(previousQuantity, adjustmentType, amount)
   return {
@@ -67,6 +65,5 @@ export async function toStockAdjustment(
     unitName: unitName || 'units',
     variationName: variation.name || 'Variation',
     timestamp: now.toISOString(),
-    ...(adjustmentType === 'recount' && { storedQuantity: await findStockNow(variation.id) }),
   }
 }

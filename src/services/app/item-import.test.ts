@@ -87,11 +87,16 @@ test('names are matched over the whole tree, the top level first, and a new one 
 })
 
 test('failed rows are told in order, and a refused category costs no item', async () => {
-  await failNext(shop.userId, 'POST', 'pos_items')
   await failNext(shop.userId, 'POST', 'pos_categories')
-  expect(await run(csv('Refused,1', '', 'Tea,free', 'Soda,2,Drinks', ''))).toMatchObject({
+  const tooMany = 'Sand,1,,,99999999999'
+  const file = csv(tooMany, '', 'Tea,free', 'Soda,2,Drinks', '').replace('\n', ',item_stock_quantity\n')
+  expect(await run(file)).toMatchObject({
     ...{ success: 1, failed: 3, total: 4, categoriesCreated: 0 },
-    failedItems: [{ name: 'Refused' }, { name: 'Row 3', reason: 'Missing item name' }, { name: 'Tea' }],
+    failedItems: [
+      { name: 'Sand', reason: expect.stringContaining('out of range') },
+      { name: 'Row 3', reason: 'Missing item name' },
+      { name: 'Tea' },
+    ],
   })
   expect(await shop.read('pos_items')).toMatchObject([{ name: 'Soda', category_id: null }])
 })
@@ -124,7 +129,7 @@ function cutAfter(writes: number) {
   let left = writes
   return jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
     const answer = left > 0 && (await send(address, options))
-    if (options?.method === 'POST' && /pos_items|pos_variations|replace_items/.test(String(address))) left--
+    if (options?.method === 'POST' && /add_items|replace_items/.test(String(address))) left--
     if (!answer || left <= 0) throw new TypeError('Network request failed')
     return answer
   })
@@ -136,6 +141,10 @@ const drinks = [
   'Tea,3,5901234123457,Tasting,0,96385074',
   'Water,1,,,,',
 ].join('\n')
+
+/** Three requests long. */
+const stock = [drinks, ...Array.from({ length: 100 }, (_, index) => `Snack ${index},1,,,,`)].join('\n')
+const drinksIn = async (table: string) => (await namesIn(table)).filter((name) => !/^Snack/.test(name))
 
 const namesByCode = async () =>
   Promise.all(
@@ -176,32 +185,31 @@ test('another barcode makes another item, a deleted one comes back as new', asyn
 
 test.each([1, 2, 3])('cut off after write %i, the next run completes the catalog', async (writes) => {
   const cut = cutAfter(writes)
-  await run(drinks)
+  expect(await run(stock)).toMatchObject({ success: (writes - 1) * 50 })
   cut.mockRestore()
-  await run(drinks)
-  expect(await namesIn('pos_items')).toEqual(['Cola', 'Tea', 'Water'])
+  await run(stock)
+  expect(await namesIn('pos_items')).toHaveLength(103)
+  expect(await shop.read('pos_variations')).toHaveLength(103)
   expect(await namesByCode()).toEqual(allDrinks)
 })
 
-test.each([1, 2, 6])(
+test.each([1, 2, 3])(
   'overwriting cut off after write %i leaves the old items, and goes on',
   async (writes) => {
     await run('item_name,item_price,item_barcode\nOld cola,5,4006381333931')
     const cut = cutAfter(writes)
-    await expect(run(drinks, { overwrite: true })).rejects.toMatchObject({ message: expect.any(String) })
+    await expect(run(stock, { overwrite: true })).rejects.toMatchObject({ message: expect.any(String) })
     cut.mockRestore()
     expect(await namesIn('pos_items')).toEqual(['Old cola'])
     expect((await namesByCode())[0]).toEqual(['Old cola', 'Regular', 5])
 
     const requests = jest.spyOn(globalThis, 'fetch')
-    expect(await run(drinks, { overwrite: true })).toMatchObject({ success: 3, failed: 0 })
+    expect(await run(stock, { overwrite: true })).toMatchObject({ success: 103, failed: 0 })
     const sent = requests.mock.calls.flatMap(([address, options]) =>
-      String(address).includes('/pos_items') && options?.method === 'POST'
-        ? JSON.parse(String(options.body)).name
-        : [],
+      String(address).includes('/add_items') ? JSON.parse(String(options!.body)).p_items : [],
     )
-    expect([...new Set(sent)]).toEqual(['Cola', 'Tea', 'Water'].slice(Math.floor(writes / 2)))
-    expect(await namesIn('pos_items')).toEqual(['Cola', 'Tea', 'Water'])
+    expect(sent).toHaveLength(Math.max(0, 103 - writes * 50))
+    expect(await drinksIn('pos_items')).toEqual(['Cola', 'Tea', 'Water'])
     expect(await namesByCode()).toEqual(allDrinks)
   },
 )
@@ -279,23 +287,20 @@ test('a lost answer stores its item once; without a connection the rest fail at 
   const send = globalThis.fetch
   const tried: string[] = []
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
-    if (options?.method !== 'POST' || !String(address).includes('/pos_items')) return send(address, options)
-    const { name } = JSON.parse(String(options.body))
+    if (!String(address).includes('/add_items')) return send(address, options)
+    const { name } = JSON.parse(String(options!.body)).p_items[0]
     const isFirst = tried.push(name) === 1
-    const answer = name === 'Lost' && (await send(address, options))
+    const answer = name === 'Lost 0' && (await send(address, options))
     if (!answer || isFirst) throw new TypeError('Network request failed')
     return answer
   })
+  const fifty = (name: string) => Array.from({ length: 50 }, (_, index) => `${name} ${index},1`)
+  const results = await run(csv(...fifty('Lost'), ...fifty('Cut'), ...fifty('Never')))
+  expect(results).toMatchObject({ success: 50, failed: 100 })
   const reason = 'No connection. Check your network and try again.'
-  expect(await run(csv('Lost,1', 'Cut,1', 'Never,1'))).toMatchObject({
-    success: 1,
-    failedItems: [
-      { name: 'Cut', reason },
-      { name: 'Never', reason },
-    ],
-  })
-  expect(tried).not.toContain('Never')
-  expect(shownItems()).toMatchObject([{ name: 'Lost', variations: [{ name: 'Regular' }] }])
+  expect(results.failedItems[99]).toEqual({ name: 'Never 49', reason })
+  expect(tried).toEqual(['Lost 0', 'Lost 0', 'Cut 0', 'Cut 0'])
+  expect(shownItems()).toHaveLength(50)
 })
 
 test('many rows tell their progress and cost one catalog read; no second run starts meanwhile', async () => {

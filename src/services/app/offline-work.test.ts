@@ -4,13 +4,14 @@ import { randomUUID } from 'node:crypto'
 
 import { backend } from '../../../test/backend'
 import { aPayment } from '../../../test/sales'
-import { aSoda, type Soda, sodas } from '../../../test/soda'
+import { aSoda, readStock, type Soda, sodas } from '../../../test/soda'
 import { fetchCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { sendSale } from '@/services/domain/payments/send-sale'
 import { adjustVariationStock } from '@/services/domain/pos-service/stock'
+import { moveStock } from '@/services/domain/pos-service/stock-moves'
 import { changeLocally } from '@/services/domain/pos-service/local-changes'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
@@ -18,6 +19,8 @@ import { insertRecord } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
+import type { PosServerVerification } from '@/types/pos-policy'
 
 import { syncService } from '@/services/sync/sync-run'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
@@ -91,7 +94,13 @@ const edits = (time: string, fields: object) => () =>
     ),
   )
 
+/** As where the tracking of a stock begins. */
 const counts = (time: string, stock_quantity: number) => edits(time, { stock_quantity })
+
+const recounts = (time: string, counted: number) => () =>
+  whenClockShows(time, () =>
+    moveStock([{ id: randomUUID(), variationId: soda.variation.id, type: 'recount', counted, at: at(time) }]),
+  )
 
 const editedElsewhere = (time: string, fields: object) => async () =>
   supabase
@@ -100,13 +109,14 @@ const editedElsewhere = (time: string, fields: object) => async () =>
     .eq('id', soda.variation.id)
     .throwOnError()
 
-const soldElsewhere = (time: string, quantity: number) => async () =>
+const movedElsewhere = (time: string, p_quantity_delta: number, p_counted?: number) => async () =>
   supabase
     .rpc('record_inventory_movement', {
       ...{ p_variation_id: soda.variation.id, p_movement_type: 'sale_deduction', p_occurred_at: at(time) },
-      ...{ p_quantity_delta: -quantity, p_client_movement_id: randomUUID() },
+      ...{ p_quantity_delta, p_counted, p_client_movement_id: randomUUID() },
     })
     .throwOnError()
+const soldElsewhere = (time: string, quantity: number) => movedElsewhere(time, -quantity)
 
 const adjusts = (newStockQuantity: number) => () =>
   adjustVariationStock({
@@ -158,6 +168,16 @@ const stories = [
     ends: { stock_quantity: 7 },
   },
   {
+    why: 'a recount between two sales, the clock set back before each',
+    steps: [sells('10:30', 3), recounts('10:00', 50), sells('09:31', 2)],
+    ends: { stock_quantity: 48 },
+  },
+  {
+    why: 'a recount has found what was sold elsewhere before it',
+    steps: [soldElsewhere('10:05', 2), recounts('10:10', 8), sells('10:15', 1)],
+    ends: { stock_quantity: 7 },
+  },
+  {
     why: 'a newer price elsewhere wins, the rest of the edit stands',
     steps: [edits('10:05', { price: 1100, barcode: '1' }), editedElsewhere('10:10', { price: 1200 })],
     ends: { price: 1200, barcode: '1' },
@@ -201,6 +221,24 @@ describe.each([{ first: 'a refresh' }, { first: 'the push' }])('$first comes fir
     expect(await readHere()).toMatchObject([ends])
     expect(await executeSelectQuery("SELECT * FROM sync_queue WHERE status = 'pending'")).toEqual([])
   })
+})
+
+test('a sale elsewhere after a recount comes off it, and one before it does not, whenever they are heard of', async () => {
+  await recounts('10:10', 8)()
+  await soldElsewhere('10:20', 2)()
+  await sync()
+  await soldElsewhere('10:05', 3)()
+  expect(await readStock(soda.variation.id)).toBe(6)
+})
+
+test('a sale on a register whose clock is an hour behind comes off a count made elsewhere before it', async () => {
+  const verification = { serverTimeOffsetMs: 3_600_000 } as PosServerVerification
+  usePosRuntimePolicyStore.setState({ verification })
+  await movedElsewhere('10:05', 0, 8)()
+  await sells('09:10', 1)()
+  usePosRuntimePolicyStore.setState({ verification: null })
+  await sync()
+  expect(await readStock(soda.variation.id)).toBe(7)
 })
 
 test("an item's newer price on the backend is not overwritten either", async () => {

@@ -24,8 +24,8 @@ import type { RecipeCosting, VariationDraft } from './variation-draft'
 import {
   buildVariation,
   costingOf,
+  EXPIRY_FIELD,
   filterCents,
-  filterExpiry,
   toVariationForm,
   type VariationFormValues,
 } from './variation-form'
@@ -122,13 +122,7 @@ export function VariationForm(props: VariationFormProps) {
           selectedRecipes={costing.selections}
           onSelectedRecipesChange={(selections) => setCosting({ enabled: true, selections })}
         />
-        <FormField
-          control={control}
-          name="expiry"
-          label="Expiry date (optional)"
-          placeholder="YYYY-MM-DD"
-          filter={filterExpiry}
-        />
+        <FormField control={control} {...EXPIRY_FIELD} />
         <Pair>
           {isAdding ? barcodeField : priceField}
           <UnitBox

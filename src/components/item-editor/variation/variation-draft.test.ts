@@ -6,12 +6,12 @@ import { anItemEdit, aVariation } from '@test/catalog'
 import { goOffline } from '@test/owner-session'
 import { signInToShop } from '@test/shop'
 
-import { totalAfter } from '@/components/stock/stock-adjustment'
+import { toStockAdjustment } from '@/components/stock/stock-adjustment'
 import { findLocalItem } from '@/services/domain/pos-service/items'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { syncAndCatchUp } from '@/services/app/sync-and-catch-up'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
-import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
+import type { StockAdjustmentType } from '@/types/stock'
 
 import {
   haveVariationsChanged,
@@ -23,13 +23,10 @@ import {
 } from './variation-draft'
 import { buildVariation, filterCents, filterExpiry, toVariationForm } from './variation-form'
 
-/** `stored` is what the backend has meanwhile. */
-function adjusted(variation: VariationDraft, ...steps: [StockAdjustmentType, number, stored?: number][]) {
-  return steps.reduce((draft, [adjustmentType, amount, storedQuantity]) => {
-    const previousQuantity = draft.stock_quantity!
-    const newQuantity = totalAfter(previousQuantity, adjustmentType, amount)
-    const figures = { adjustmentType, previousQuantity, newQuantity, storedQuantity }
-    return withStockAdjustment(draft, figures as StockAdjustment)
+function adjusted(variation: VariationDraft, ...steps: [StockAdjustmentType, number][]) {
+  return steps.reduce((draft, [type, amount]) => {
+    const subject = { variation: { id: draft.id, stock_quantity: draft.stock_quantity } }
+    return withStockAdjustment(draft, toStockAdjustment(subject, type, amount, new Date()))
   }, variation)
 }
 
@@ -43,14 +40,9 @@ test.each([
     moves: [5, -1],
   },
   {
-    why: 'a count is the difference to what there was then, and ends what came before',
-    draft: adjusted(ten, ['received', 5], ['recount', 6, 8], ['loss', 1]),
-    moves: [-2, -1],
-  },
-  {
-    why: 'a count beside a stock that is not known replaces it',
-    draft: adjusted(ten, ['received', 5], ['recount', 3], ['loss', 1]),
-    count: 2,
+    why: 'a count ends what came before',
+    draft: adjusted(ten, ['received', 5], ['recount', 6], ['loss', 1]),
+    moves: ['= 6', -1],
   },
   { why: 'untracked, it is not sent', draft: withTracking(adjusted(ten, ['received', 5]), false) },
   {
@@ -61,7 +53,7 @@ test.each([
 ])('the stock of a stored variation: $why', ({ draft, moves, count }) => {
   const input = toVariationInput(draft)
   expect(input.stock_quantity).toBe(count)
-  expect(input.stock_moves?.map(({ by }) => by)).toEqual(moves)
+  expect(input.stock_moves?.map((move) => ('by' in move ? move.by : `= ${move.counted}`))).toEqual(moves)
   expect(haveVariationsChanged([ten], [draft])).toBe(draft !== ten)
 })
 
@@ -87,16 +79,18 @@ test('fields refuse the keystrokes that do not fit them', () => {
   expect(filterCents('833.333', '833.3333')).toBe('833.333')
 })
 
-test.each(['online', 'offline'])(
-  '5 received %s while another register sells 2 ends at 13',
-  async (network) => {
+describe.each(['online', 'offline'])('%s, while another register sells 2 of ten', (network) => {
+  test.each([
+    { typed: ['received', 5], shown: 15, stock: 13 },
+    { typed: ['recount', 6], shown: 6, stock: 4 },
+  ] as const)('$typed ends at $stock', async ({ typed, shown, stock }) => {
     const shop = await signInToShop()
     const { locationId: location_id, userId } = shop
     const item_id = await shop.add('pos_items', { name: 'Soda', location_id })
     const id = await shop.add('pos_variations', { item_id, location_id, price: 500, stock_quantity: 10 })
     await shop.loadCatalog()
     const held = async () => (await findLocalItem(item_id))!.variations![0]!
-    const draft = adjusted({ ...toVariationDraft(await held()), price: 600 }, ['received', 5])
+    const draft = adjusted({ ...toVariationDraft(await held()), price: 600 }, [...typed])
 
     const sale = { p_variation_id: id, p_movement_type: 'sale_deduction', p_quantity_delta: -2 }
     await shop.client
@@ -110,14 +104,14 @@ test.each(['online', 'offline'])(
     // As after a failure half-way.
     await save()
     if (network === 'offline') {
-      expect((await held()).stock_quantity).toBe(15)
+      expect((await held()).stock_quantity).toBe(shown)
       jest.restoreAllMocks()
       reportNetworkState({ isConnected: true, isInternetReachable: true })
       await syncAndCatchUp(userId)
     }
 
-    const right = { stock_quantity: 13, price: 600 }
+    const right = { stock_quantity: stock, price: 600 }
     expect(await shop.read('pos_variations')).toMatchObject([right])
     expect(await held()).toMatchObject(right)
-  },
-)
+  })
+})

@@ -52,19 +52,18 @@ export const withStockCount = <Draft extends Stocked>(draft: Draft, quantity: nu
 })
 
 /**
- * "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. So is a count, as
- * its difference to what the backend had when it was typed.
+ * "5 received" is kept as the 5, not as the sum: other registers go on selling while the form is open. A count is kept
+ * with its moment, for the same reason, and ends what came before.
  */
 export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustment: StockAdjustment): Draft {
-  const { adjustmentType: type, newQuantity, previousQuantity, storedQuantity } = adjustment
-  const isCount = type === 'recount'
-  if (draft.stockChange === 'counted' || (isCount && storedQuantity == null)) {
-    return withStockCount(draft, newQuantity)
-  }
-  const by = newQuantity - (isCount ? storedQuantity! : previousQuantity)
-  const before = isCount ? undefined : draft.stockChange
-  const stockChange = by ? [...(before ?? []), { id: randomUUID(), type, by }] : before
-  return { ...draft, stock_quantity: newQuantity, stockChange }
+  const { adjustmentType: type, newQuantity, previousQuantity, timestamp } = adjustment
+  if (draft.stockChange === 'counted') return withStockCount(draft, newQuantity)
+  const shown = { ...draft, stock_quantity: newQuantity }
+  const id = randomUUID()
+  if (type === 'recount')
+    return { ...shown, stockChange: [{ id, type, counted: newQuantity, at: timestamp }] }
+  const by = newQuantity - previousQuantity
+  return by ? { ...shown, stockChange: [...(draft.stockChange ?? []), { id, type, by }] } : shown
 }
 
 /** Tracking begins with a count of what the form shows: the backend ignores moves of an untracked stock. */

@@ -40,6 +40,14 @@ export const filterCents = keeping(/^[\d,]*(\.\d{0,2})?$/)
 export const filterDigits = keeping(/^\d*$/)
 export const filterExpiry = keeping(/^\d{0,4}-?\d{0,2}-?\d{0,2}$/)
 
+/** The field of both forms that ask for it. */
+export const EXPIRY_FIELD = {
+  name: 'expiry',
+  label: 'Expiry date (optional)',
+  placeholder: 'YYYY-MM-DD',
+  filter: filterExpiry,
+} as const
+
 export const costingOf = (touched: RecipeCosting | null, links: RecipeSelection[]): RecipeCosting =>
   touched ?? { enabled: links.length > 0, selections: links }
 

@@ -49,12 +49,12 @@ export function AmountSheet({
   const isWhole = amount === null || Number.isInteger(amount)
   const total = totalAfter(stock, type, (isWhole && amount) || 0)
 
-  async function save() {
+  function save() {
     if (isSaved.current) return
     if (amount === null) return showAlert(...rules.noNumber)
     if (total < 0) return showAlert(...rules.tooMuch)
     isSaved.current = true
-    onAdjusted(await toStockAdjustment(subject, type, amount, new Date()))
+    onAdjusted(toStockAdjustment(subject, type, amount, new Date()))
     onClose()
   }
 

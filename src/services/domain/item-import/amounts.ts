@@ -6,11 +6,17 @@ const SIGNS = ['.', ','] as const
 
 type DecimalSign = (typeof SIGNS)[number]
 
+/** "Sh." is as good as "Sh". */
+const nameOf = (word: string) => word.trim().replace(/(.)\.$/, '$1')
+
 /** The second are how shillings are written: "1,500/=". */
 const CURRENCIES = new Set([
-  ...countries.flatMap((country) => [country.currency_code, country.currency_symbol]),
+  ...countries.flatMap((country) => [country.currency_code, nameOf(country.currency_symbol)]),
   ...['', '/=', '/-'],
 ])
+
+/** In "Sh.500" and "S/.500" the point belongs to the word, in "$.50" to the number. */
+const ABBREVIATION = /^(\D*\p{L}\D*[.,])(?=\d)/u
 
 const PATTERNS: Record<DecimalSign, RegExp> = {
   // Lakhs are grouped by two digits.
@@ -22,14 +28,31 @@ const SPACED = /^-?\d{1,3}([\s'’]\d{3})+([.,]\d*)?$/
 
 /** The digits and their signs. A currency is no part of a number, nor is what can only separate thousands. */
 function digitsIn(text: string): string | null {
-  const [, before = '', number, after = ''] = /^(\D*?)(-?[.,]?\d(?:.*\d)?[.,]?)(\D*)$/.exec(text.trim()) ?? []
-  if (!number || ![before, after].every((word) => CURRENCIES.has(word.trim()))) return null
+  const spaced = text.trim().replace(ABBREVIATION, '$1 ')
+  const [, before = '', number, after = ''] = /^(\D*?)(-?[.,]?\d(?:.*\d)?[.,]?)(\D*)$/.exec(spaced) ?? []
+  if (!number || ![before, after].every((word) => CURRENCIES.has(nameOf(word)))) return null
   return SPACED.test(number) ? number.replace(/[\s'’]/g, '') : number
 }
 
 function readWith(sign: DecimalSign, digits: string): number | null {
   if (!PATTERNS[sign].test(digits)) return null
   return Number(digits.replaceAll(sign === '.' ? ',' : '.', '').replace(',', '.'))
+}
+
+/** The only sign that can begin the decimals of this number. */
+function findSign(digits: string): DecimalSign | undefined {
+  const [sign, other] = SIGNS.filter((one) => readWith(one, digits) !== null)
+  return other ? undefined : sign
+}
+
+/** One "15,00" among many "1,500" is a slip: taken for a proof, it would divide all others by 1000. */
+function findProven(numbers: readonly string[]): DecimalSign[] {
+  const found = numbers.map(findSign)
+  return SIGNS.filter((sign) => {
+    const hasThousandths = (digits: string) => digits.at(-4) === sign
+    const proofs = numbers.filter((_, index) => found[index] === sign)
+    return proofs.some(hasThousandths) || proofs.length >= Math.max(1, numbers.filter(hasThousandths).length)
+  })
 }
 
 export type AmountReader = (text: string) => number
@@ -39,16 +62,13 @@ export type AmountReader = (text: string) => number
  * itself means by it, unless `separator` is that of countries with a decimal comma. The reader throws what is wrong.
  */
 export function learnAmounts(texts: readonly string[], separator?: string): AmountReader {
-  const proofs = texts.flatMap((text) => {
-    const digits = digitsIn(text)
-    const fitting = digits === null ? [] : SIGNS.filter((sign) => readWith(sign, digits) !== null)
-    return fitting.length === 1 ? fitting : []
-  })
-  const proven = SIGNS.filter((sign) => proofs.includes(sign))
+  const proven = findProven(texts.flatMap((text) => digitsIn(text) ?? []))
   const signs = proven.length === 1 ? proven : SIGNS
   return (text) => {
     const digits = digitsIn(text)
     if (digits === null) throw new Error('is not a number')
+    const own = findSign(digits)
+    if (own && !proven.includes(own)) throw new Error('is written unlike the others')
     const readings = new Set(signs.flatMap((sign) => readWith(sign, digits) ?? []))
     const [reading, other] = readings
     if (reading === undefined) throw new Error('is not a number')

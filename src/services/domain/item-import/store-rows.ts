@@ -1,8 +1,13 @@
-import { createItem, type ItemInput } from '@/services/domain/pos-service/create-item'
+import {
+  getEffectiveVariationTrackStock,
+  type VariationInput,
+} from '@/services/domain/pos-service/variations'
+import { supabase } from '@/services/platform/supabase'
+import type { Json } from '@/types/database'
 import { isNoAnswer, reasonOf } from '@/utils/errors'
 import { uuidOf } from '@/utils/uuid-of'
 
-import type { ItemBook } from './item-book'
+import { inBatches, type ItemBook } from './item-book'
 import { againWithoutAnswer, type NameBook } from './library'
 import type { ImportedItem, MappedRow, RowFailure } from './row-mapping'
 
@@ -28,32 +33,87 @@ interface Destination {
   departments: NameBook
 }
 
-async function storeItem(item: ImportedItem, { locationId, items, categories, departments }: Destination) {
-  const { id, isStored } = items.draw(item)
-  if (!isStored) {
-    const { categoryName, departmentName, variations, barcode, ...fields } = item
-    const given =
-      variations.length > 0 ? variations : [{ name: 'Regular', price: item.price, barcode, is_default: true }]
-    const input: ItemInput = {
-      ...fields,
-      id,
-      location_id: locationId,
-      // Those that replace others are switched on together, when all are there.
-      is_active: items.replacedIds.length === 0,
-      category_id: await categories.idOf(categoryName),
-      department_id: await departments.idOf(departmentName),
-      // A variation's code leads to that variation, any other one to the choice between them.
-      barcode: given.some((variation) => variation.barcode === barcode) ? null : barcode,
-      variations: given.map((variation, index) => ({ ...variation, id: uuidOf(`${id}:${index}`) })),
-    }
-    await againWithoutAnswer(() => createItem(input, { isExact: true }))
+interface NewItem {
+  id: string
+  item: ImportedItem
+  row: object
+  variations: object[]
+}
+
+/** Why a row was refused; null when it is stored. */
+type Outcomes = Map<ImportedItem, string | null>
+
+async function toNewItem(item: ImportedItem, id: string, destination: Destination): Promise<NewItem> {
+  const { locationId: location_id, items, categories, departments } = destination
+  const { categoryName, departmentName, variations, barcode = null, description = null, ...fields } = item
+  const given: VariationInput[] =
+    variations.length > 0 ? variations : [{ name: 'Regular', price: item.price, barcode, is_default: true }]
+  const row = {
+    ...fields,
+    ...{ id, location_id, description },
+    // Those that replace others are switched on together, when all are there.
+    is_active: items.replacedIds.length === 0,
+    category_id: (await categories.idOf(categoryName)) ?? null,
+    department_id: (await departments.idOf(departmentName)) ?? null,
+    // A variation's code leads to that variation, any other one to the choice between them.
+    barcode: given.some((variation) => variation.barcode === barcode) ? null : barcode,
   }
-  items.enter(item, id)
+  const rows = given.map((variation, index) => ({
+    ...{ id: uuidOf(`${id}:${index}`), item_id: id, location_id, user_id: item.user_id },
+    name: variation.name,
+    price: variation.price,
+    barcode: variation.barcode ?? null,
+    stock_quantity: variation.stock_quantity ?? item.stock_quantity,
+    track_stock: getEffectiveVariationTrackStock(item.track_stock, variation.track_stock),
+    is_default: variation.is_default,
+  }))
+  return { id, item, row, variations: rows }
+}
+
+/** All in one step or, when the backend refuses that, one by one. Throws without an answer. */
+async function send(added: readonly NewItem[], items: ItemBook, outcomes: Outcomes): Promise<void> {
+  if (added.length === 0) return
+  const rows = {
+    p_items: added.map(({ row }) => row) as Json[],
+    p_variations: added.flatMap(({ variations }) => variations) as Json[],
+  }
+  try {
+    await againWithoutAnswer(() => supabase.rpc('add_items', rows).throwOnError())
+  } catch (error) {
+    if (isNoAnswer(error)) throw error
+    if (added.length === 1) outcomes.set(added[0]!.item, reasonOf(error, 'Failed to create item'))
+    else for (const one of added) await send([one], items, outcomes)
+    return
+  }
+  for (const { item, id } of added) {
+    items.enter(item, id)
+    outcomes.set(item, null)
+  }
+}
+
+async function storeBatch(batch: readonly MappedRow[], destination: Destination, outcomes: Outcomes) {
+  const { items } = destination
+  const added: NewItem[] = []
+  for (const { item } of batch) {
+    if (!item) continue
+    try {
+      const { id, isStored } = items.draw(item)
+      if (!isStored) added.push(await toNewItem(item, id, destination))
+      else {
+        items.enter(item, id)
+        outcomes.set(item, null)
+      }
+    } catch (error) {
+      if (isNoAnswer(error)) throw error
+      outcomes.set(item, reasonOf(error, 'Failed to create item'))
+    }
+  }
+  await send(added, items, outcomes)
 }
 
 /**
- * One after the other. When the connection is gone the rest fail at once, instead of each after its time limit. Items
- * that replace others are of no use in part: there it throws.
+ * Many at once: each request takes its time on the way. When the connection is gone the rest fail at once, instead of
+ * each after its time limit. Items that replace others are of no use in part: there it throws.
  */
 export async function storeRows(
   rows: readonly MappedRow[],
@@ -61,22 +121,24 @@ export async function storeRows(
   onProgress?: (progress: ImportProgress) => void,
 ): Promise<ImportResults> {
   const total = rows.length
-  const failedItems: RowFailure[] = []
-  let cutOff: string | undefined
-  for (const [done, { item, failure }] of rows.entries()) {
-    if (failure) failedItems.push(failure)
-    else if (cutOff) failedItems.push({ name: item.name, reason: cutOff })
-    else {
-      onProgress?.({ done, total })
-      await storeItem(item, destination).catch((error) => {
-        if (isNoAnswer(error) && destination.items.replacedIds.length > 0) throw error
-        const reason = reasonOf(error, 'Failed to create item')
-        failedItems.push({ name: item.name, reason })
-        if (isNoAnswer(error)) cutOff = reason
-      })
-    }
+  const outcomes: Outcomes = new Map()
+  let cutOff: string | null = null
+  let done = 0
+  for (const batch of inBatches(rows)) {
+    onProgress?.({ done, total })
+    await storeBatch(batch, destination, outcomes).catch((error) => {
+      if (destination.items.replacedIds.length > 0) throw error
+      cutOff = reasonOf(error)
+    })
+    if (cutOff) break
+    done += batch.length
   }
   onProgress?.({ done: total, total })
+  const failedItems = rows.flatMap(({ item, failure }) => {
+    if (failure) return failure
+    const reason = outcomes.has(item) ? outcomes.get(item) : cutOff
+    return reason ? { name: item.name, reason } : []
+  })
   return {
     success: total - failedItems.length,
     failed: failedItems.length,

@@ -21,7 +21,10 @@ import {
   serializeSyncError,
 } from '@/services/platform/push-pending'
 
-type LocalMovement = Database['public']['Tables']['inventory_movements']['Row'] & { sequence: number }
+type LocalMovement = Database['public']['Tables']['inventory_movements']['Row'] & {
+  sequence: number
+  happened_at: string | null
+}
 
 async function markMovementSynced({ id, variation_id }: LocalMovement, stock?: number | null): Promise<void> {
   const corrected = await writeTransaction(async (tx) => {
@@ -51,6 +54,8 @@ async function pushMovement(movement: LocalMovement): Promise<void> {
     p_allow_negative: Number(movement.allow_negative) === 1,
     // Without it a price edit made after the sale and pushed after it would look older than the sale.
     p_occurred_at: movement.created_at,
+    p_happened_at: movement.happened_at || null,
+    p_counted: movement.counted ?? null,
   })
   if (error) throw error
   await markMovementSynced(movement, (data as { stock_quantity?: number | null } | null)?.stock_quantity)

@@ -2,7 +2,6 @@ import type { StockChange } from '@/services/platform/database/backend-stock'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { decrementStock, validateLocalVariationStock } from '@/services/platform/database/stock'
-import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
@@ -11,6 +10,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import { syncPendingInventoryMovements } from './inventory-sync'
 import { getNetworkStatus } from '@/services/platform/network-probe'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
+import { placeMovement } from './stock-clock'
 
 /** What a sale takes of one variation. */
 export interface SaleStockRequirement {
@@ -118,7 +118,7 @@ export async function decrementCartVariationStock(
       console.warn(`[${tag}] Could not decrement stock because variation was not found:`, variationId)
     else throw new Error(shortageText(requirements[index]!, available))
   }
-  const sequence = await nextStockSequence(tx)
+  const place = await placeMovement(tx, now)
   const actorId = useTeamStore.getState().currentTeamMember?.id ?? null
   await insertRows(
     tx,
@@ -137,7 +137,7 @@ export async function decrementCartVariationStock(
       allow_negative: allowOutOfStockSales ? 1 : 0,
       created_at: now.toISOString(),
       sync_status: 'pending',
-      sequence,
+      ...place,
     })),
   )
   const itemIds = new Map(

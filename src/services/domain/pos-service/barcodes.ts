@@ -4,7 +4,7 @@ import type { CatalogItem, ItemVariation } from '@/types/catalog'
 export const validateBarcode = (code: unknown): boolean =>
   typeof code === 'string' && /^[A-Z\d]+$/.test(code.trim())
 
-/** EAN, UPC and GTIN, by their length and check digit: no number that a person means is one by chance. */
+/** EAN, UPC and GTIN, by length and check digit. One in ten numbers of eight digits is one by chance, a price too. */
 export function isRetailCode(code: string): boolean {
   if (!/^(\d{8}|\d{12,14})$/.test(code)) return false
   const digits = [...code].reverse().map(Number)

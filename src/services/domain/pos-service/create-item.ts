@@ -24,17 +24,15 @@ async function storeItemRow(row: NewItemRow) {
 /**
  * Backend only; this device gets the item with its next read or refresh. The barcode goes to the "Regular"
  * variation that an item without others is given, the unit to each variation without one. Called again with the same
- * `id`, it completes the first try: what that left behind becomes what is given now. `isExact`: a variation may cost 0,
- * and the item has its barcode beside those of its variations.
+ * `id`, it completes the first try: what that left behind becomes what is given now.
  */
-export const createItem = (input: ItemInput, { isExact = false } = {}) =>
+export const createItem = (input: ItemInput) =>
   logFailure('Error in createItem:', async () => {
     console.log('Creating item:', JSON.stringify(input))
     const { variations = [], barcode, unit_id, ...fields } = input
     const stock_quantity = normalizeStockQuantity(input.stock_quantity)
     const location_id = findLocationScope(input.location_id)
-    const own = isExact ? { ...fields, barcode } : fields
-    const row = { ...own, stock_quantity, track_stock: input.track_stock ?? true, location_id }
+    const row = { ...fields, stock_quantity, track_stock: input.track_stock ?? true, location_id }
     const { item, isRepeat } = await storeItemRow(row as NewItemRow)
     console.log('Item created with ID:', item.id)
 
@@ -49,7 +47,7 @@ export const createItem = (input: ItemInput, { isExact = false } = {}) =>
       item_id: item.id,
       user_id: item.user_id,
       location_id: variation.location_id || location_id,
-      price: isExact || Number(variation.price) > 0 ? variation.price : (input.price ?? 0),
+      price: Number(variation.price) > 0 ? variation.price : (input.price ?? 0),
       created_at: now,
     }))
     try {

@@ -124,8 +124,8 @@ describe('updateItem', () => {
       anItemEdit(edit, {
         edited: [{ id: regular!.id, price: 1200 }],
         added: [
-          { name: 'Large', price: 1500 },
-          { name: 'Huge', price: 1800, barcode: '7' },
+          { name: 'Large', price: 1500, expiry_date: undefined },
+          { name: 'Huge', price: 1800, barcode: '7', expiry_date: '2027-01-31' },
         ],
       }),
     )
@@ -138,6 +138,8 @@ describe('updateItem', () => {
       ]),
     }
     expect(updated).toMatchObject(wanted)
+    const huge = updated!.variations!.find(({ name }) => name === 'Huge')
+    expect(huge).toMatchObject({ expiry_date: '2027-01-31' })
     expect(await readOutbox()).toEqual([])
     goOffline()
     expect(await getItemById(id)).toMatchObject(wanted)

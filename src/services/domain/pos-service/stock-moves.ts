@@ -1,7 +1,7 @@
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
+import { placeMovement } from '@/services/domain/payments/stock-clock'
 import { enqueue } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
-import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { useAuthStore } from '@/store/useAuthStore'
@@ -11,20 +11,22 @@ import type { StockMove } from '@/types/stock'
 export type VariationMove = StockMove & { variationId: string; locationId?: string | null }
 
 /** As a sale does it: this device's stock, the mark that keeps it, and the movement that tells the backend. */
-async function bookMove(
-  tx: SqliteConnection,
-  { id, type, by, variationId, locationId }: VariationMove,
-  now: Date,
-) {
+async function bookMove(tx: SqliteConnection, move: VariationMove, now: Date) {
+  const { id, type, counted, variationId, locationId } = move
   if (await tx.first('SELECT 1 FROM inventory_movements WHERE id = ?', [id])) return
-  await tx.run(
-    'UPDATE pos_variations SET stock_quantity = max(0, ifnull(stock_quantity, 0) + ?), updated_at = ? WHERE id = ?',
-    [by, now.toISOString(), variationId],
-  )
-  const data = await tx.first<object>(
-    'SELECT id, stock_quantity, updated_at FROM pos_variations WHERE id = ?',
-    [variationId],
-  )
+  const readStock = () =>
+    tx.first<{ stock_quantity: number | null }>(
+      'SELECT id, stock_quantity, updated_at FROM pos_variations WHERE id = ?',
+      [variationId],
+    )
+  const before = (await readStock())?.stock_quantity ?? 0
+  const by = counted === undefined ? move.by : counted - before
+  await tx.run('UPDATE pos_variations SET stock_quantity = max(0, ?), updated_at = ? WHERE id = ?', [
+    before + by,
+    now.toISOString(),
+    variationId,
+  ])
+  const data = await readStock()
   if (data)
     await enqueue(
       tx,
@@ -44,12 +46,14 @@ async function bookMove(
       actor_team_member_id: actorId,
       created_at: now.toISOString(),
       sync_status: 'pending',
-      sequence: await nextStockSequence(tx),
+      counted: counted ?? null,
+      // A count holds for the moment in which it was typed, and not for that of the save.
+      ...(await placeMovement(tx, now, counted === undefined ? 0 : Math.max(0, +now - Date.parse(move.at)))),
     },
   ])
 }
 
-/** Books what was received or lost as differences, each once, so that no sale of another register is undone. */
+/** Books what was received, lost or counted, each once: no sale of another register is undone. */
 export async function moveStock(moves: readonly VariationMove[] = []): Promise<void> {
   if (moves.length === 0) return
   await writeTransaction(async (tx) => {

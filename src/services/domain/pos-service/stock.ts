@@ -1,38 +1,5 @@
-import {
-  dropWaitingCounts,
-  readWaitingCounts,
-  sendMovementsBefore,
-} from '@/services/domain/payments/inventory-sync'
-import { executeSelectParamQuery } from '@/services/platform/database/engine'
-import { isDeviceOnline } from '@/services/platform/online'
+import { dropWaitingCounts, sendMovementsBefore } from '@/services/domain/payments/inventory-sync'
 import { supabase } from '@/services/platform/supabase'
-import { withTimeLimit } from '@/utils/time'
-
-/** Whoever counts goods does not wait longer for the network. */
-const STOCK_READ_MS = 2000
-
-async function readStockNow(variationId: string): Promise<number | null> {
-  if (!(await isDeviceOnline()) || (await readWaitingCounts()).has(variationId)) return null
-  const { data } = await supabase
-    .from('pos_variations')
-    .select('stock_quantity')
-    .eq('id', variationId)
-    .maybeSingle()
-  const [waiting] = await executeSelectParamQuery<{ moved: number }>(
-    `SELECT ifnull(sum(quantity_delta), 0) AS moved FROM inventory_movements
-     WHERE variation_id = ? AND sync_status = 'pending'`,
-    [variationId],
-  )
-  return data && data.stock_quantity + (waiting?.moved ?? 0)
-}
-
-/** The stock as the backend will have it once it knows what was sold here. Null when it cannot be told at once. */
-export const findStockNow = (variationId: string): Promise<number | null> =>
-  withTimeLimit(
-    readStockNow(variationId).catch(() => null),
-    STOCK_READ_MS,
-    () => null,
-  )
 
 interface StockAdjustment {
   variationId: string

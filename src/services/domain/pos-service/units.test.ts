@@ -6,6 +6,7 @@ import {
   failNext,
   signInNewOwner,
 } from '../../../../test/owner-session'
+import { operator } from '../../../../test/backend'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
@@ -84,6 +85,16 @@ test('a unit that was removed elsewhere is not said to be changed', async () => 
     code: 'PT410',
   })
   expect(await readOutbox()).toEqual([])
+})
+
+test('a unit of everybody is changed on this device, and stays on offer there', async () => {
+  const shared = { ...tray, id: randomUUID(), user_id: null, is_system: true }
+  await operator().from('pos_units').insert(shared).throwOnError()
+  await getUnits(userId)
+  await updateUnit(shared.id, { loaded: { precision: 0 }, changed: { precision: 2 } })
+  await operator().from('pos_units').delete().eq('id', shared.id).throwOnError()
+  goOffline()
+  expect(await getUnits(userId)).toMatchObject([{ id: shared.id, precision: 2 }])
 })
 
 test('an id that is none is replaced', async () => {

@@ -12,7 +12,6 @@ import type { Unit } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import type { Edit } from '@/utils/changes'
-import { isGone } from '@/utils/errors'
 
 import { keepAcceptedUpdate, trySendEdit } from './accepted-changes'
 import {
@@ -132,14 +131,10 @@ const isShared = async (id: string) =>
   Boolean((await supabase.from('pos_units').select('id').eq('id', id).is('user_id', null).maybeSingle()).data)
 
 async function sendUnitEdit(id: string, edit: UnitEdit): Promise<Unit | null> {
-  try {
-    const sent = await trySendEdit('pos_units', id, edit)
-    if (sent) await keepAcceptedUpdate('pos_units', sent, edit.changed)
-    return sent
-  } catch (error) {
-    if (isGone(error) && (await isShared(id))) return null
-    throw error
-  }
+  if (await isShared(id)) return null
+  const sent = await trySendEdit('pos_units', id, edit)
+  if (sent) await keepAcceptedUpdate('pos_units', sent, edit.changed)
+  return sent
 }
 
 /** On the backend, whatever the network is said to be; else here, and on the backend later. */

@@ -45,10 +45,11 @@ function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variati
 
 /** All new rows of one request have the same columns: what one of them lacks is empty. */
 function withSameFields(entries: VariationEntry[]): VariationEntry[] {
-  const blank = Object.fromEntries(
-    entries.flatMap((entry) => Object.keys(entry)).map((field) => [field, null]),
+  const fields = new Set(entries.flatMap(Object.keys)) as Set<keyof VariationEntry>
+  return entries.map(
+    (entry) =>
+      Object.fromEntries([...fields].map((field) => [field, entry[field] ?? null])) as VariationEntry,
   )
-  return entries.map((entry) => ({ ...blank, ...entry }))
 }
 
 /** A stock that was counted here and still waits goes along: beside the newer row it would look outdated. */

@@ -63,6 +63,7 @@ function readMutation({ table_name, operation, data }: SyncQueueItem): PendingCa
 interface WaitingMovement {
   variation_id: string
   quantity_delta: number
+  counted: number | null
   sequence: number
 }
 
@@ -90,7 +91,7 @@ export async function settlePendingMutations(
 ): Promise<PendingMutations> {
   const edits = await listWaitingChanges(Object.keys(fetched), tx)
   const movements = await tx.all<WaitingMovement>(
-    "SELECT variation_id, quantity_delta, sequence FROM inventory_movements WHERE sync_status = 'pending'",
+    "SELECT variation_id, quantity_delta, counted, sequence FROM inventory_movements WHERE sync_status = 'pending'",
   )
   const pending = new Map<string, PendingCatalogMutation>()
   if (edits.length + movements.length === 0) return pending
@@ -112,7 +113,9 @@ export async function settlePendingMutations(
       const row = rowSoFar('pos_variations', step.variation_id)
       const item = row && rowSoFar('pos_items', String(row.item_id))
       if (!row || row.track_stock === false || item?.track_stock === false) continue
-      const stock_quantity = normalizeStockQuantity(Number(row.stock_quantity) + step.quantity_delta)
+      const stock_quantity = normalizeStockQuantity(
+        step.counted ?? Number(row.stock_quantity) + step.quantity_delta,
+      )
       const earlier = pending.get(catalogMutationKey('pos_variations', step.variation_id))
       if (earlier && isDelete(earlier)) continue
       play('pos_variations', step.variation_id, { operation: 'update', data: { stock_quantity } })

@@ -4,7 +4,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 
 import { Pair } from '../../variation/Pair'
-import { filterExpiry } from '../../variation/variation-form'
+import { EXPIRY_FIELD } from '../../variation/variation-form'
 import type { ItemEditor } from '../useItemEditor'
 import { PriceFields, UnitField } from './price-fields'
 import { StockField } from './stock-fields'
@@ -28,15 +28,7 @@ export function InventorySection({ editor, lookup }: { editor: ItemEditor; looku
         <SwitchField control={control} name="trackStock" title="Track stock quantity" />
       </Section>
       <StockField editor={editor} />
-      {!isRoute && (
-        <FormField
-          control={control}
-          name="expiry"
-          label="Expiry date (optional)"
-          placeholder="YYYY-MM-DD"
-          filter={filterExpiry}
-        />
-      )}
+      {!isRoute && <FormField control={control} {...EXPIRY_FIELD} />}
     </Section>
   )
 }

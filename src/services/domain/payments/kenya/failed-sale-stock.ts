@@ -17,7 +17,7 @@ export async function matchStockToResult({ reference, user_id }: PaymentRow, isP
     .throwOnError()
   const counterIdOf = (id: string) => clientTxnIdOf(`counter:${id}`)
   const standing = movements.filter(({ id }) => !movements.some((other) => other.id === counterIdOf(id)))
-  for (const { id, variation_id, quantity_delta, location_id } of standing) {
+  for (const { id, variation_id, quantity_delta, location_id, created_at } of standing) {
     const isTaken = quantity_delta < 0
     if (isTaken === isPaid) continue
     await supabase
@@ -29,6 +29,8 @@ export async function matchStockToResult({ reference, user_id }: PaymentRow, isP
         p_location_id: location_id,
         p_reference_type: 'sale',
         p_reference_id: reference,
+        // A count made since has found what is there.
+        p_happened_at: created_at,
       })
       .throwOnError()
   }

@@ -165,8 +165,12 @@ export const salesTables: Table[] = [
       last_sync_error: 'TEXT',
       last_sync_attempt_at: 'TEXT',
       sequence: 'INTEGER DEFAULT 0',
+      // By the backend's clock
+      happened_at: 'TEXT',
+      // What somebody found; `quantity_delta` is by how much this device's stock was off.
+      counted: 'INTEGER',
     },
-    later: ['sequence'],
+    later: ['sequence', 'happened_at', 'counted'],
     indexes: {
       idx_inventory_movements_waiting: 'sync_status, variation_id',
       idx_inventory_movements_sequence: 'sequence',
