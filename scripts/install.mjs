@@ -1,18 +1,33 @@
-import { spawnSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { Buffer } from 'node:buffer'
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '..')
 export const bin = (name) => path.join(root, 'node_modules/.bin', name)
 
-/** npm writes this file last: packages are complete when it is there and not older than the lock file. */
+/** By what npm noted after its last installation: it leaves out packages for other systems. */
 function isInstalled() {
-  const installed = path.join(root, 'node_modules/.package-lock.json')
-  return (
-    existsSync(installed) &&
-    statSync(installed).mtimeMs >= statSync(path.join(root, 'package-lock.json')).mtimeMs
+  const note = path.join(root, 'node_modules/.package-lock.json')
+  if (!existsSync(note)) return false
+  const [installed, wanted] = [note, path.join(root, 'package-lock.json')].map(
+    (file) => JSON.parse(readFileSync(file, 'utf8')).packages,
   )
+  return Object.entries(wanted).every(
+    ([folder, { version, optional }]) =>
+      folder === '' || (folder in installed ? installed[folder].version === version : optional),
+  )
+}
+
+/** Runs one of the project's tools to its end. What it prints is for the caller to show. */
+export function runQuietly(tool, args, env = {}) {
+  return new Promise((resolve) => {
+    const child = spawn(bin(tool), args, { cwd: root, env: { ...process.env, CI: '1', ...env } })
+    const output = []
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => output.push(chunk))
+    child.on('close', (code) => resolve({ isFine: code === 0, output: Buffer.concat(output).toString() }))
+  })
 }
 
 function run(command, args) {

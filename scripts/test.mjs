@@ -1,11 +1,9 @@
 // Everything that must hold before a change lands. Ends with "N passed, N failed".
-import { Buffer } from 'node:buffer'
-import { spawn } from 'node:child_process'
 import { mkdtemp, readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 
-import { bin, installBrowser, installPackages, root } from './install.mjs'
+import { installBrowser, installPackages, runQuietly } from './install.mjs'
 
 installPackages()
 const browser = installBrowser()
@@ -15,19 +13,13 @@ const { buildWeb } = await import('./web.mjs')
 const results = await mkdtemp(path.join(tmpdir(), 'register-test-'))
 const total = { passed: 0, failed: 0 }
 
-function run(name, tool, args, env = {}) {
+async function run(name, tool, args, env) {
   const started = Date.now()
-  return new Promise((resolve) => {
-    const child = spawn(bin(tool), args, { cwd: root, env: { ...process.env, CI: '1', ...env } })
-    const output = []
-    for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => output.push(chunk))
-    child.on('exit', (code) => {
-      const seconds = Math.round((Date.now() - started) / 1000)
-      console.log(`${code === 0 ? 'ok  ' : 'FAIL'}  ${name} (${seconds} s)`)
-      if (code !== 0) console.log(Buffer.concat(output).toString())
-      resolve(code === 0)
-    })
-  })
+  const { isFine, output } = await runQuietly(tool, args, env)
+  const seconds = Math.round((Date.now() - started) / 1000)
+  console.log(`${isFine ? 'ok  ' : 'FAIL'}  ${name} (${seconds} s)`)
+  if (!isFine) console.log(output.replaceAll(/^PASS .*\n/gm, ''))
+  return isFine
 }
 
 function count(passed, failed) {
@@ -60,7 +52,7 @@ async function unitTests() {
 
 async function browserTests() {
   const file = path.join(results, 'playwright.json')
-  const isFine = await run('browser tests', 'playwright', ['test', '--reporter=list,json'], {
+  const isFine = await run('browser tests', 'playwright', ['test', '--reporter=dot,json'], {
     PLAYWRIGHT_JSON_OUTPUT_NAME: file,
     ...(browser && { CHROMIUM_PATH: browser }),
   })

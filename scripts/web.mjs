@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createReadStream, existsSync } from 'node:fs'
 import { readFile, readdir, stat, writeFile } from 'node:fs/promises'
@@ -8,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 import { parseArgs, promisify } from 'node:util'
 import { brotliCompress } from 'node:zlib'
 
-import { bin, root } from './install.mjs'
+import { root, runQuietly } from './install.mjs'
 
 const OUTPUT = path.join(root, 'dist-web')
 const STAMP = path.join(OUTPUT, '.inputs')
@@ -49,12 +48,11 @@ export async function buildWeb() {
     0,
     existsSync(OUTPUT) ? -1 : undefined,
   )
-  await new Promise((resolve, reject) => {
-    const child = spawn(bin('expo'), args, { cwd: root, stdio: 'inherit', env: { ...process.env, CI: '1' } })
-    child.on('exit', (code) =>
-      code === 0 ? resolve() : reject(new Error('The build failed: see the lines above')),
-    )
-  })
+  const { isFine, output } = await runQuietly('expo', args)
+  if (!isFine) {
+    console.error(output)
+    throw new Error('The build failed: see the lines above')
+  }
   await addServiceWorker(OUTPUT)
   await compressScripts(path.join(OUTPUT, '_expo'))
   await writeFile(STAMP, inputs)

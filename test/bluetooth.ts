@@ -1,9 +1,14 @@
+import { BluetoothDeviceService } from '@/services/domain/printing/bluetooth'
 import type { BluetoothBridge, BluetoothEntry } from '@/services/platform/device/bluetooth'
 import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
 
 /** Android looks around for so long, whatever it was asked for. */
 const DISCOVERY_MS = 12_000
 const QUESTIONS = '\x10\x04'
+
+const reached = new Set<string>()
+/** By itself the register lets go of an idle device after a while, and the test process would wait for that. */
+afterAll(() => Promise.all([...reached].map(BluetoothDeviceService.disconnectFromDevice)))
 
 /** Gives Node an adapter with these devices in range, none of which answers. `attachBluetooth(null)` takes it away again. */
 export function attachRadio(inRange: BluetoothEntry[] = []) {
@@ -31,6 +36,7 @@ export function attachRadio(inRange: BluetoothEntry[] = []) {
     connect: jest.fn(async (address: string, _options?: object) => {
       const device = reach(address)
       connected.add(address)
+      reached.add(address)
       return device
     }),
     isConnected: jest.fn(async (address: string) => connected.has(address)),

@@ -15,6 +15,8 @@ interface Model {
   answers?: boolean
   /** Answers how it is, but not whether it has printed. */
   knowsOnlyStatus?: boolean
+  /** Cuts the connection after each job, in place of saying that it has printed. */
+  hangsUp?: boolean
   /** What it takes before it has printed. */
   buffer?: number
   /** In bytes of text each 10 ms. */
@@ -27,7 +29,13 @@ const HAVE_YOU_PRINTED = '\x1dr\x01'
 /** A network printer on this machine. Call `switchOff` when the test ends. */
 export async function startPrinter(
   name = 'Counter',
-  { answers = true, knowsOnlyStatus = false, buffer = Infinity, pace = Infinity }: Model = {},
+  {
+    answers = true,
+    knowsOnlyStatus = false,
+    hangsUp = false,
+    buffer = Infinity,
+    pace = Infinity,
+  }: Model = {},
 ) {
   const jobs: string[] = []
   const torn: string[] = []
@@ -60,7 +68,8 @@ export async function startPrinter(
           unprinted = unprinted.slice(HAVE_YOU_PRINTED.length)
           if (!answers || knowsOnlyStatus) continue
           finishPage()
-          socket.write(Buffer.from([0]))
+          if (hangsUp) socket.resetAndDestroy()
+          else socket.write(Buffer.from([0]))
           continue
         }
         if (pace === Infinity && paper === Infinity) {

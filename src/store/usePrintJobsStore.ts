@@ -16,6 +16,8 @@ export interface PrintJob {
   createdAt: string
   /** Why it waits; missing while nothing is wrong. */
   reason?: string
+  /** A printer that is not given it again unless somebody says so. */
+  heldFrom?: string
 }
 
 /** The oldest first. What is kept of them on the device is up to those who print them. */

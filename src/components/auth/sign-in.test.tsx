@@ -3,7 +3,6 @@ import { useLocalSearchParams } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 
-import { inStore } from '../../../test/in-store'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 
 import { SignInPasswordScreen } from './SignInPasswordScreen'
@@ -23,13 +22,10 @@ const auth = {
 }
 
 function open(initialUrl: string) {
-  const InStore = inStore.wrapper
   renderRouter(routes, {
     initialUrl,
     wrapper: ({ children }: { children: ReactNode }) => (
-      <InStore>
-        <AuthContext value={auth as unknown as AuthContextValue}>{children}</AuthContext>
-      </InStore>
+      <AuthContext value={auth as unknown as AuthContextValue}>{children}</AuthContext>
     ),
   })
 }

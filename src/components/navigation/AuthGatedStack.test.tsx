@@ -4,7 +4,6 @@ import { router, Slot } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Text } from 'react-native'
-import { Provider } from 'react-redux'
 
 import { StartupTransitionProvider } from '@/components/startup/StartupTransitionProvider'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
@@ -14,7 +13,6 @@ import { reportNetworkState } from '@/services/platform/device/network-state.nod
 import { appEvents } from '@/services/platform/events'
 import { NetworkProvider } from '@/services/platform/network-handler'
 import { queryClient } from '@/services/platform/query-client'
-import { store } from '@/store/app-state'
 import { useAppStore } from '@/store/useAppStore'
 import type { BusinessProfile } from '@/types/profile'
 
@@ -35,15 +33,13 @@ const complete = {
 function open(userId: string | null = 'owner') {
   const auth = userId ? { user: { id: userId }, session: {} } : { user: null, session: null }
   const Around = ({ children }: { children: ReactNode }) => (
-    <Provider store={store}>
-      <AuthContext value={auth as AuthContextValue}>
-        <QueryClientProvider client={queryClient}>
-          <NetworkProvider>
-            <StartupTransitionProvider>{children}</StartupTransitionProvider>
-          </NetworkProvider>
-        </QueryClientProvider>
-      </AuthContext>
-    </Provider>
+    <AuthContext value={auth as AuthContextValue}>
+      <QueryClientProvider client={queryClient}>
+        <NetworkProvider>
+          <StartupTransitionProvider>{children}</StartupTransitionProvider>
+        </NetworkProvider>
+      </QueryClientProvider>
+    </AuthContext>
   )
   const routes = {
     '(auth)/_layout': AuthGatedStack,

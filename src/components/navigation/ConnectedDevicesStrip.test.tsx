@@ -8,8 +8,6 @@ import { ThermalPrinterService as printers } from '@/services/domain/printing'
 import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
 import { permissionState } from '@/services/platform/device/permissions.node'
 
-import { inStore } from '@test/in-store'
-
 import { ConnectedDevicesStrip } from './ConnectedDevicesStrip'
 
 test('lists the connected printers, follows them by polling, and never raises an alert', async () => {
@@ -23,13 +21,10 @@ test('lists the connected printers, follows them by polling, and never raises an
     bluetoothAddress: 'AA:BB:CC:DD:EE:01',
     isConnected: true,
   })
-  renderRouter(
-    {
-      index: () => <ConnectedDevicesStrip onDevicePress={onDevicePress} />,
-      '(auth)/hardware': () => <Text>Hardware screen</Text>,
-    },
-    inStore,
-  )
+  renderRouter({
+    index: () => <ConnectedDevicesStrip onDevicePress={onDevicePress} />,
+    '(auth)/hardware': () => <Text>Hardware screen</Text>,
+  })
 
   fireEvent.press(await screen.findByRole('button', { name: 'Counter' }))
   expect(onDevicePress).toHaveBeenCalledWith(expect.objectContaining({ id: 'net:10.0.0.5:9100' }))

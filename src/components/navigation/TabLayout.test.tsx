@@ -5,7 +5,6 @@ import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Dimensions, StyleSheet, Text } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
-import { Provider } from 'react-redux'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
@@ -15,7 +14,6 @@ import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import { queryClient } from '@/services/platform/query-client'
-import { store } from '@/store/app-state'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -32,13 +30,11 @@ const transition = { loadingScreenActive: false, clockModalPending: false } as S
 
 function openRegister({ url = '/', cover = false, bottom = 0 } = {}) {
   const Around = ({ children }: { children: ReactNode }) => (
-    <Provider store={store}>
-      <AuthContext value={{ user: null, session: null } as AuthContextValue}>
-        <StartupTransitionContext value={{ ...transition, loadingScreenActive: cover }}>
-          <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-        </StartupTransitionContext>
-      </AuthContext>
-    </Provider>
+    <AuthContext value={{ user: null, session: null } as AuthContextValue}>
+      <StartupTransitionContext value={{ ...transition, loadingScreenActive: cover }}>
+        <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+      </StartupTransitionContext>
+    </AuthContext>
   )
   const names = [
     'index',

@@ -21,13 +21,11 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PosRuntimeDecision } from '@/types/pos-policy'
 
 import { anItem, aVariation } from '../../../test/catalog'
-import { inStore } from '../../../test/in-store'
 import { answerAlert } from '../../../test/notices'
 import { navigateToCashPaymentSuccess } from './hand-over'
 
 afterAll(() => queryClient.clear())
 
-const InStore = inStore.wrapper
 const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 50, track_stock: false })] })
 
 /** The register with two teas in its cart. */
@@ -39,12 +37,12 @@ function openRegister(initialUrl = '/') {
     '(auth)/(modals)/payment-success': PaymentSuccess,
   }
   const wrapper = ({ children }: { children: ReactNode }) => (
-    <InStore>
+    <>
       <QueryClientProvider client={queryClient}>
         <POSCartContext value={cart}>{children}</POSCartContext>
       </QueryClientProvider>
       <SecondTapShield />
-    </InStore>
+    </>
   )
   renderRouter(routes, { initialUrl, wrapper })
   return cart.getState

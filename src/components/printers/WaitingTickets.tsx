@@ -61,7 +61,11 @@ function WaitingTicketsSheet({ waiting, onClose }: { waiting: readonly PrintJob[
       <Page>
         <Section
           rows
-          description="They print by themselves, the oldest first, as soon as their printer is ready."
+          description={
+            waiting.some(({ heldFrom }) => heldFrom)
+              ? 'Some may be on paper. Drop those, and print the others again.'
+              : 'They print by themselves, the oldest first, as soon as their printer is ready.'
+          }
         >
           {waiting.map((job) => (
             <SettingRow

@@ -1,11 +1,9 @@
-import { useDispatch } from 'react-redux'
-
 import { CheckRow } from '@/components/ui/form/CheckRow'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { useTheme } from '@/hooks/theme/useTheme'
 import { handleBack } from '@/services/domain/app-functions'
-import { setThemeMode } from '@/store/app-state/theme-slice'
+import { store } from '@/store/app-state'
 
 const APPEARANCES = [
   { mode: 'dark', title: 'Dark', subtitle: 'Always use dark mode' },
@@ -14,7 +12,6 @@ const APPEARANCES = [
 ] as const
 
 export function DisplaySettings() {
-  const dispatch = useDispatch()
   const { selectedMode } = useTheme()
   return (
     <Screen title="Display" onBack={handleBack}>
@@ -26,7 +23,7 @@ export function DisplaySettings() {
               role="radio"
               {...texts}
               isChecked={mode === selectedMode}
-              onPress={() => dispatch(setThemeMode(mode))}
+              onPress={() => store.getState().setThemeMode(mode)}
             />
           ))}
         </Section>

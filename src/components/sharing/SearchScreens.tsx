@@ -1,18 +1,16 @@
 import { ScrollView, StyleSheet, View } from 'react-native'
-import { useDispatch, useSelector } from 'react-redux'
+import { useStore } from 'zustand'
 
 import { Row } from '@/components/ui/layout'
 import { Screen } from '@/components/ui/screen/Screen'
 import { Searchbar } from '@/components/ui/Searchbar'
 import { handleBack } from '@/services/domain/app-functions'
-import type { store } from '@/store/app-state'
-import { setQuery } from '@/store/app-state/search-slice'
+import { store } from '@/store/app-state'
 
 /** Its text outlives the screens, and is the same on both. */
 function SharedSearchbar() {
-  const query = useSelector(({ search }: ReturnType<typeof store.getState>) => search.query)
-  const dispatch = useDispatch()
-  return <Searchbar value={query} onChangeText={(text) => dispatch(setQuery(text))} />
+  const { search, setQuery } = useStore(store)
+  return <Searchbar value={search.query} onChangeText={setQuery} />
 }
 
 export const Search = () => (

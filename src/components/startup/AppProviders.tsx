@@ -2,7 +2,6 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { Platform, StyleSheet } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
-import { Provider } from 'react-redux'
 
 import { AuthProvider } from '@/components/auth/AuthProvider'
 import { ProfileProvider } from '@/components/profile/ProfileProvider'
@@ -11,7 +10,6 @@ import { AlertHost } from '@/components/ui/AlertHost'
 import { OverlayProvider } from '@/components/ui/layers'
 import { NetworkProvider } from '@/services/platform/network-handler'
 import { queryClient } from '@/services/platform/query-client'
-import { store } from '@/store/app-state'
 
 import { FontProvider } from './FontProvider'
 import { StartupTransitionProvider } from './StartupTransitionProvider'
@@ -20,25 +18,23 @@ import { StartupTransitionProvider } from './StartupTransitionProvider'
 export function AppProviders({ children }: { children: ReactNode }) {
   return (
     <QueryClientProvider client={queryClient}>
-      <Provider store={store}>
-        <FontProvider>
-          <GestureHandlerRootView style={styles.fill}>
-            <OverlayProvider>
-              <NetworkProvider>
-                <AuthProvider>
-                  <ProfileProvider>
-                    <POSCartProvider>
-                      <StartupTransitionProvider>{children}</StartupTransitionProvider>
-                    </POSCartProvider>
-                  </ProfileProvider>
-                </AuthProvider>
-              </NetworkProvider>
-              {/* Android shows the same queue as the system's own alerts. */}
-              {Platform.OS === 'web' && <AlertHost />}
-            </OverlayProvider>
-          </GestureHandlerRootView>
-        </FontProvider>
-      </Provider>
+      <FontProvider>
+        <GestureHandlerRootView style={styles.fill}>
+          <OverlayProvider>
+            <NetworkProvider>
+              <AuthProvider>
+                <ProfileProvider>
+                  <POSCartProvider>
+                    <StartupTransitionProvider>{children}</StartupTransitionProvider>
+                  </POSCartProvider>
+                </ProfileProvider>
+              </AuthProvider>
+            </NetworkProvider>
+            {/* Android shows the same queue as the system's own alerts. */}
+            {Platform.OS === 'web' && <AlertHost />}
+          </OverlayProvider>
+        </GestureHandlerRootView>
+      </FontProvider>
     </QueryClientProvider>
   )
 }

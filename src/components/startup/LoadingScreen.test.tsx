@@ -3,7 +3,6 @@ import type { User } from '@supabase/supabase-js'
 import { useLayoutEffect } from 'react'
 
 import { aSnapshot } from '../../../test/catalog'
-import { inStore } from '../../../test/in-store'
 import { type StartupTransition, useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { insertRows } from '@/services/platform/database/rows'
@@ -38,7 +37,6 @@ const show = (load: Partial<CoveredLoad> & { retryCount?: number } = {}) =>
       <LoadingScreen userId={userId} locationId={locationId} onComplete={onComplete} {...load} />
       <Observer />
     </StartupTransitionProvider>,
-    inStore,
   )
 
 const never = () => new Promise<undefined>(() => undefined)

@@ -1,7 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import { Text } from 'react-native'
 
-import { inStore } from '../../../test/in-store'
 import { OPEN_ELSEWHERE } from '@/services/platform/device/open-elsewhere'
 import type { Location } from '@/types/location'
 
@@ -17,7 +16,7 @@ test('a location is chosen by a tap, then confirmed', () => {
   const chooser = (locations: Location[]) => (
     <SelectLocationModal visible locations={locations} onSelect={onSelect} onCancel={jest.fn()} />
   )
-  render(chooser([harbour, market]), inStore)
+  render(chooser([harbour, market]))
   const proceed = () => fireEvent.press(screen.getByRole('button', { name: 'Continue' }))
 
   proceed()
@@ -35,10 +34,7 @@ test('a location is chosen by a tap, then confirmed', () => {
 
 test('two locations that were both named after the business are told apart', () => {
   const places = [market, { ...market, id: 'second', nickname: 'Station' }]
-  render(
-    <SelectLocationModal visible locations={places} onSelect={jest.fn()} onCancel={jest.fn()} />,
-    inStore,
-  )
+  render(<SelectLocationModal visible locations={places} onSelect={jest.fn()} onCancel={jest.fn()} />)
   screen.getByRole('radio', { name: 'Market' })
   screen.getByRole('radio', { name: 'Station · Market' })
 })
@@ -52,7 +48,7 @@ test.each([
   },
 ])('a failed start says "$shows.0"', ({ shows, ...failure }) => {
   const onRetry = jest.fn()
-  render(<InitializationErrorScreen {...failure} onRetry={onRetry} />, inStore)
+  render(<InitializationErrorScreen {...failure} onRetry={onRetry} />)
   for (const text of shows) expect(screen.getByText(text)).toBeVisible()
   fireEvent.press(screen.getByRole('button', { name: 'Try again' }))
   expect(onRetry).toHaveBeenCalledTimes(1)
@@ -60,7 +56,7 @@ test.each([
 
 test('a register that is open in another tab says so, and blames no network', () => {
   const error = `Failed to initialize database: ${OPEN_ELSEWHERE}`
-  render(<InitializationErrorScreen error={error} retryCount={0} onRetry={jest.fn()} />, inStore)
+  render(<InitializationErrorScreen error={error} retryCount={0} onRetry={jest.fn()} />)
   expect(screen.getByRole('header', { name: 'The register is open in another tab' })).toBeVisible()
   expect(screen.getByRole('button', { name: 'Use it here' })).toBeVisible()
   expect(screen.queryByText(/network/)).toBeNull()

@@ -5,7 +5,6 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import { showSystemAlert } from '@/services/platform/device/system-alerts'
 import { useTeamStore } from '@/store/useTeamStore'
 
-import { inStore } from '../../../test/in-store'
 import { aMember, aSession } from '../../../test/team'
 
 import { ClockInOutModal } from './ClockInOutModal'
@@ -23,7 +22,7 @@ beforeEach(async () => {
   jest.clearAllMocks()
   for (const level of ['log', 'warn', 'error'] as const) jest.spyOn(console, level).mockImplementation()
   useTeamStore.setState({ currentSession: aSession({ team_member_id: ada.id }), teamPinValidated: false })
-  render(<ClockInOutModal visible onClose={onClose} onTeamMemberChanged={onTeamMemberChanged} />, inStore)
+  render(<ClockInOutModal visible onClose={onClose} onTeamMemberChanged={onTeamMemberChanged} />)
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Close' })).toBeNull())
 })
 

@@ -1,7 +1,6 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import { Modal, Vibration } from 'react-native'
 
-import { inStore } from '../../../test/in-store'
 import { countPinTry } from '@/services/domain/team-service/pin-tries'
 
 import { PasscodeOverrideModal } from './PasscodeOverrideModal'
@@ -19,7 +18,7 @@ beforeEach(() => {
 const pad = (over: object = {}) => <PasscodeOverrideModal visible {...{ onClose, onSuccess, ...over }} />
 
 test('without a check of its own, and without a reserved PIN, no code opens', async () => {
-  render(pad(), inStore)
+  render(pad())
   press('0000')
   await screen.findByText('Invalid passcode')
   screen.getByLabelText('0 of 4 digits entered')
@@ -29,7 +28,7 @@ test('without a check of its own, and without a reserved PIN, no code opens', as
 
 test('a code of the asked length is checked, and opens', async () => {
   const validateCode = jest.fn(async () => true)
-  render(pad({ maxLength: 6, validateCode }), inStore)
+  render(pad({ maxLength: 6, validateCode }))
   press('123456')
   await waitFor(() => expect(onSuccess).toHaveBeenCalledTimes(1))
   expect(validateCode).toHaveBeenCalledWith('123456')
@@ -38,7 +37,7 @@ test('a code of the asked length is checked, and opens', async () => {
 test('who closes the pad during a check gets nothing', async () => {
   let answer = (_isValid: boolean) => {}
   const validateCode = jest.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
-  render(pad({ validateCode }), inStore)
+  render(pad({ validateCode }))
   press('1234')
   await waitFor(() => expect(validateCode).toHaveBeenCalled())
   act(() => screen.UNSAFE_getByType(Modal).props.onRequestClose())
@@ -51,7 +50,7 @@ test('who closes the pad during a check gets nothing', async () => {
 test('a code can be corrected while it is checked, and a refusal stays on show', async () => {
   const answers: ((isValid: boolean) => void)[] = []
   const validateCode = jest.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)))
-  render(pad({ validateCode, invalidMessage: 'Enter a valid owner or manager PIN' }), inStore)
+  render(pad({ validateCode, invalidMessage: 'Enter a valid owner or manager PIN' }))
   const erase = () => fireEvent.press(screen.getByRole('button', { name: 'Delete' }))
   press('12345')
   await waitFor(() => expect(validateCode).toHaveBeenLastCalledWith('1234'))
@@ -70,7 +69,7 @@ test('who guesses waits here as at the clock-in, also at a pad that was opened a
   jest.useFakeTimers()
   for (let guess = 0; guess < 15; guess++) countPinTry()
   const validateCode = jest.fn(async () => true)
-  render(pad({ validateCode }), inStore)
+  render(pad({ validateCode }))
   press('1234')
   await act(() => jest.advanceTimersByTimeAsync(9000))
   expect(validateCode).not.toHaveBeenCalled()

@@ -1,14 +1,13 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { Modal } from 'react-native'
 import { queueAlert as showAlert, type AlertButton } from '@/services/platform/device/alert-queue'
-import { inStore } from '../../../test/in-store'
 import { AlertHost } from './AlertHost'
 
 const back = () => fireEvent(screen.UNSAFE_getByType(Modal), 'requestClose')
 
 test('two alerts are asked one after the other, and each is answered once', () => {
   const onPress = jest.fn()
-  render(<AlertHost />, inStore)
+  render(<AlertHost />)
   act(() => {
     showAlert('Delete item?', 'It leaves every ticket.', [{ text: 'Delete', style: 'destructive', onPress }])
     showAlert('Printer')
@@ -33,7 +32,7 @@ test.each<{ why: string; buttons: (AlertButton['style'] | undefined)[]; answer: 
   { why: 'chooses nothing for the user', buttons: ['default', 'destructive'], answer: null },
 ])('the system back action $why', ({ buttons, answer }) => {
   const pressed = jest.fn()
-  render(<AlertHost />, inStore)
+  render(<AlertHost />)
   act(() =>
     showAlert(
       'Question',

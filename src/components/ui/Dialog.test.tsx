@@ -1,7 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { useState } from 'react'
 import { Modal, Text } from 'react-native'
-import { inStore } from '../../../test/in-store'
 import { Dialog } from './Dialog'
 
 const onConfirm = jest.fn()
@@ -43,7 +42,7 @@ test.each([
     confirmed: 0,
   },
 ])('is told to be gone when it has faded out: $why', ({ leave, confirmed }) => {
-  render(<Question />, inStore)
+  render(<Question />)
   act(() => jest.advanceTimersByTime(600))
   leave()
   act(() => jest.advanceTimersByTime(400))
@@ -54,7 +53,7 @@ test.each([
 })
 
 test('takes no answer while its action runs, but can be left', () => {
-  render(<Question isLoading />, inStore)
+  render(<Question isLoading />)
   const [cancel, confirm] = screen.getAllByRole('button')
   expect(cancel).toBeDisabled()
   expect(confirm).toBeDisabled()

@@ -1,13 +1,12 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native'
-import { useSelector } from 'react-redux'
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { SPACE } from '@/constants/layout'
-import { selectThemeMode } from '@/store/app-state/theme-slice'
+import { useThemeMode } from '@/store/app-state'
 
 const CIRCLE_COLOR = { light: 'rgba(99, 102, 241, 0.08)', dark: '#2D3748' }
 
@@ -35,7 +34,7 @@ export function EmptyState({
   actionIcon = 'add',
   style,
 }: EmptyStateProps) {
-  const mode = useSelector(selectThemeMode)
+  const mode = useThemeMode()
   return (
     <View style={[styles.block, style]}>
       <View style={[styles.circle, { backgroundColor: CIRCLE_COLOR[mode] }]}>

@@ -3,7 +3,6 @@ import { StatusBar } from 'expo-status-bar'
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context'
-import { useSelector } from 'react-redux'
 import { Backdrop } from '@/components/ui/Backdrop'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
@@ -11,7 +10,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { RADIUS } from '@/constants/layout'
-import { selectThemeMode } from '@/store/app-state/theme-slice'
+import { useThemeMode } from '@/store/app-state'
 
 const CIRCLE_COLOR = '#F1F5F9'
 
@@ -36,7 +35,7 @@ export function FloatingModal({
   showConfirmButton = true,
   children,
 }: FloatingModalProps) {
-  const mode = useSelector(selectThemeMode)
+  const mode = useThemeMode()
   const palette = Colors[mode]
   const insets = useSafeAreaInsets()
 

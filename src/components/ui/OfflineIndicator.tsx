@@ -1,11 +1,10 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { Pressable, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
-import { useSelector } from 'react-redux'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { Z_INDEX } from '@/constants/layout'
-import { selectThemeMode } from '@/store/app-state/theme-slice'
+import { useThemeMode } from '@/store/app-state'
 
 const CARD = {
   light: { background: '#fff', circle: '#f0f0f0', message: '#666' },
@@ -26,7 +25,7 @@ export function OfflineIndicator({
   onPress,
   style,
 }: OfflineIndicatorProps) {
-  const colors = CARD[useSelector(selectThemeMode)]
+  const colors = CARD[useThemeMode()]
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : undefined}

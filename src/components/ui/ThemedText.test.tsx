@@ -1,7 +1,5 @@
 import { render, screen } from '@testing-library/react-native'
-import { Provider } from 'react-redux'
 import { store } from '@/store/app-state'
-import { setThemeMode } from '@/store/app-state/theme-slice'
 import { ThemedText } from './ThemedText'
 import { ThemedView } from './ThemedView'
 import { ErrorText, LinkText } from './Typography'
@@ -52,7 +50,7 @@ test.each([
     style: { backgroundColor: '#121212' },
   },
 ])('colours: $why', ({ mode, element, style }) => {
-  store.dispatch(setThemeMode(mode))
-  render(<Provider store={store}>{element}</Provider>)
+  store.getState().setThemeMode(mode)
+  render(element)
   expect(screen.root).toHaveStyle(style)
 })

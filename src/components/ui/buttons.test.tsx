@@ -1,6 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import { Text } from 'react-native'
-import { inStore } from '../../../test/in-store'
 import { AnimatedBorderButton } from './AnimatedBorderButton'
 import { Button } from './Button'
 import { RadioButton } from './RadioButton'
@@ -46,7 +45,7 @@ test.each([
     opacity: undefined,
   },
 ])('a button that is $why', ({ button, presses, opacity }) => {
-  render(button, inStore)
+  render(button)
   fireEvent.press(screen.getByRole('button'))
   expect(onPress).toHaveBeenCalledTimes(presses)
   expect(screen.getByRole('button')).toHaveStyle({ opacity })
@@ -57,14 +56,13 @@ test('a busy button shows its spinner alone', () => {
     <Button onPress={onPress} loading icon={<Text>Icon</Text>}>
       {label}
     </Button>,
-    inStore,
   )
   expect(screen.getByRole('progressbar', { name: 'Loading' })).toBeTruthy()
   expect(screen.queryByText(/Save|Icon/)).toBeNull()
 })
 
 test('a choice tells whether it is chosen', () => {
-  render(<RadioButton label="Too expensive" selected onSelect={onPress} />, inStore)
+  render(<RadioButton label="Too expensive" selected onSelect={onPress} />)
   const radio = screen.getByRole('radio', { name: 'Too expensive', checked: true, selected: true })
   fireEvent.press(radio)
   expect(onPress).toHaveBeenCalledTimes(1)

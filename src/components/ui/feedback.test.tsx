@@ -1,7 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { useState } from 'react'
 import { Text } from 'react-native'
-import { inStore } from '../../../test/in-store'
 import { Snackbar } from './Snackbar'
 import { SuccessToast } from './SuccessToast'
 import { useSnackbar } from './useSnackbar'
@@ -20,7 +19,7 @@ test('a toast hides itself 3 seconds after it was shown, whatever it says by the
     // A new handler at each draw, as callers give it.
     <SuccessToast visible={visible} message={message} onHide={() => gone(message)} />
   )
-  render(toast('Saved'), inStore)
+  render(toast('Saved'))
   wait(2000)
   screen.rerender(toast('Sent'))
   wait(999)
@@ -46,7 +45,6 @@ test('a snackbar without a duration stays; its action leaves it up', () => {
       onDismiss={gone}
       action={{ label: 'Undo', onPress: undo }}
     />,
-    inStore,
   )
   wait(60_000)
   fireEvent.press(screen.getByText('UNDO'))
@@ -67,7 +65,7 @@ test('redrawing the screen does not restart the time of its snackbar', () => {
       </>
     )
   }
-  render(<Screen />, inStore)
+  render(<Screen />)
   fireEvent.press(screen.getByText('Create'))
   wait(3000)
   fireEvent.press(screen.getByText('Redraw'))

@@ -2,7 +2,6 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { useState } from 'react'
 import { useForm } from 'react-hook-form'
 import { Text } from 'react-native'
-import { inStore } from '../../../test/in-store'
 import { AnimatedInput } from './AnimatedInput'
 import { FormField } from '@/components/ui/form/FormField'
 import { Searchbar } from './Searchbar'
@@ -14,7 +13,7 @@ test('the label floats while the field is in use or holds text, also with handle
   const field = (value: string) => (
     <AnimatedInput label="Name" required value={value} onFocus={onFocus} onBlur={onBlur} />
   )
-  render(field(''), inStore)
+  render(field(''))
   const label = () => screen.getByText('Name *')
   const input = screen.getByLabelText('Name')
   expect(label()).toHaveStyle({ top: 15 })
@@ -31,7 +30,7 @@ test('the label floats while the field is in use or holds text, also with handle
 
 test('an error colours the field, focused or not, and goes with its message', () => {
   const field = (error?: string) => <AnimatedInput label="Name" error={error} />
-  render(field('Name is required'), inStore)
+  render(field('Name is required'))
   fireEvent(screen.getByLabelText('Name'), 'focus')
   expect(screen.getByText('Name')).toHaveStyle({ color: '#ff0000' })
   expect(screen.getByText('Name is required')).toHaveStyle({ color: '#ff0000' })
@@ -52,7 +51,7 @@ test('a form field shows the message of the rule that fails, until it holds', as
       </>
     )
   }
-  render(<Form />, inStore)
+  render(<Form />)
   fireEvent.press(screen.getByText('Send'))
   expect(await screen.findByText('Password is required')).toBeTruthy()
 
@@ -72,7 +71,7 @@ test('"Cancel" stays while the search bar holds text, and empties it', () => {
     const [value, setValue] = useState('')
     return <Searchbar value={value} onChangeText={setValue} onCancel={onCancel} />
   }
-  render(<Search />, inStore)
+  render(<Search />)
   const input = screen.getByPlaceholderText('Search')
   const cancel = () => screen.queryByRole('button', { name: 'Cancel' })
   expect(cancel()).toBeNull()

@@ -1,7 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Modal, Text } from 'react-native'
-import { inStore } from '../../../test/in-store'
 import { BottomCenterModal } from './BottomCenterModal'
 import { CenteredModalSheet } from './CenteredModalSheet'
 import { ConfirmationDialog } from './ConfirmationDialog'
@@ -55,7 +54,7 @@ test.each<{ why: string; modal: ReactElement; beside: boolean }>([
     beside: false,
   },
 ])('the system back action closes, a press beside the card: $beside ($why)', ({ modal, beside }) => {
-  render(modal, inStore)
+  render(modal)
   expect(closes(() => fireEvent(screen.UNSAFE_getByType(Modal), 'requestClose'))).toBe(true)
   const backdrop = screen.queryByTestId('backdrop')
   expect(closes(() => backdrop && fireEvent(backdrop, 'responderRelease'))).toBe(beside)
@@ -73,7 +72,7 @@ test.each([
   { why: 'without one', props: { showBackButton: true }, name: 'Go back', called: onClose },
   { why: 'a close button', props: { onBackPress }, name: 'Close', called: onClose },
 ])('the button of a sheet: $why', ({ props, name, called }) => {
-  render(<CenteredModalSheet visible onClose={onClose} {...props} />, inStore)
+  render(<CenteredModalSheet visible onClose={onClose} {...props} />)
   fireEvent.press(screen.getByRole('button', { name }))
   expect([onClose, onBackPress].filter((handler) => handler.mock.calls.length)).toEqual([called])
 })
@@ -88,7 +87,7 @@ test('a disabled confirm button confirms nothing', () => {
       confirmDisabled={disabled}
     />
   )
-  render(editor(true), inStore)
+  render(editor(true))
   fireEvent.press(screen.getByRole('button', { name: 'Save' }))
   expect(onConfirm).not.toHaveBeenCalled()
   screen.rerender(editor(false))

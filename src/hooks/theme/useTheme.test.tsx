@@ -1,13 +1,8 @@
 import { act, renderHook } from '@testing-library/react-native'
-import type { ReactNode } from 'react'
 import { Appearance } from 'react-native'
-import { Provider } from 'react-redux'
 import { store } from '@/store/app-state'
-import { setThemeMode } from '@/store/app-state/theme-slice'
 import { useTheme } from './useTheme'
 import { useThemeColor } from './useThemeColor'
-
-const wrapper = ({ children }: { children: ReactNode }) => <Provider store={store}>{children}</Provider>
 
 /** The device's appearance, with the listeners that the app has at the moment. */
 function fakeAppearance() {
@@ -30,17 +25,17 @@ function fakeAppearance() {
 
 test('the system mode follows the device while a screen is open; a chosen mode does not', async () => {
   const device = fakeAppearance()
-  const { result, unmount } = renderHook(
-    () => ({ ...useTheme(), text: useThemeColor({ light: '#123456' }, 'text') }),
-    { wrapper },
-  )
+  const { result, unmount } = renderHook(() => ({
+    ...useTheme(),
+    text: useThemeColor({ light: '#123456' }, 'text'),
+  }))
   await act(async () => undefined)
   expect(result.current).toMatchObject({ mode: 'light', text: '#123456', theme: { dark: false } })
 
   act(() => device.change('dark'))
   expect(result.current).toMatchObject({ mode: 'dark', text: '#ffffff', theme: { dark: true } })
 
-  await act(async () => store.dispatch(setThemeMode('light')))
+  await act(async () => store.getState().setThemeMode('light'))
   act(() => device.change('dark'))
   expect(result.current).toMatchObject({ selectedMode: 'light', mode: 'light' })
 

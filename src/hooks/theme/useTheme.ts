@@ -1,28 +1,23 @@
 import { DarkTheme, DefaultTheme } from 'expo-router'
 import { useEffect } from 'react'
 import { Appearance } from 'react-native'
-import { useDispatch, useSelector } from 'react-redux'
+import { useStore } from 'zustand'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
-import {
-  loadTheme,
-  selectSelectedThemeMode,
-  selectThemeMode,
-  updateEffectiveTheme,
-} from '@/store/app-state/theme-slice'
+import { store, useThemeMode } from '@/store/app-state'
 
 export function useTheme() {
-  const dispatch = useDispatch()
-  const mode = useSelector(selectThemeMode)
-  const selectedMode = useSelector(selectSelectedThemeMode)
+  const mode = useThemeMode()
+  const selectedMode = useStore(store, ({ theme }) => theme.selectedMode)
   const isReachable = isReachableState(useNetwork())
 
   useEffect(() => {
-    void loadTheme(dispatch)
+    const { loadTheme, updateEffectiveTheme } = store.getState()
+    void loadTheme()
     if (selectedMode !== 'system') return
-    const subscription = Appearance.addChangeListener(() => dispatch(updateEffectiveTheme()))
+    const subscription = Appearance.addChangeListener(updateEffectiveTheme)
     return () => subscription.remove()
-  }, [dispatch, selectedMode])
+  }, [selectedMode])
 
   return {
     theme: mode === 'dark' ? DarkTheme : DefaultTheme,

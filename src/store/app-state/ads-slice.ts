@@ -1,8 +1,8 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit'
+import type { StateCreator } from 'zustand'
 
 const notLoaded = { isLoading: false, isLoaded: false }
 
-const initialState = {
+const noAds = {
   admobReady: notLoaded,
   interstitial: notLoaded,
   rewarded: notLoaded,
@@ -10,22 +10,25 @@ const initialState = {
   banner: notLoaded,
 }
 
-type AdType = keyof typeof initialState
+type AdType = keyof typeof noAds
 
-export const adsSlice = createSlice({
-  name: 'admob',
-  initialState,
-  reducers: {
-    setAdmobReady: (state, { payload }: PayloadAction<boolean>) => {
-      state.admobReady = { isLoading: false, isLoaded: payload }
-    },
-    setAdLoading: (state, { payload }: PayloadAction<{ adType: AdType; isLoading: boolean }>) => {
-      state[payload.adType].isLoading = payload.isLoading
-    },
-    setAdLoaded: (state, { payload }: PayloadAction<{ adType: AdType; isLoaded: boolean }>) => {
-      state[payload.adType].isLoaded = payload.isLoaded
-    },
-  },
-})
+export interface AdsSlice {
+  admob: typeof noAds
 
-export const { setAdmobReady, setAdLoading, setAdLoaded } = adsSlice.actions
+  setAdmobReady(isLoaded: boolean): void
+  setAdLoading(ad: { adType: AdType; isLoading: boolean }): void
+  setAdLoaded(ad: { adType: AdType; isLoaded: boolean }): void
+}
+
+export const adsSlice: StateCreator<AdsSlice> = (set) => {
+  const update = (adType: AdType, change: Partial<typeof notLoaded>) =>
+    set(({ admob }) => ({ admob: { ...admob, [adType]: { ...admob[adType], ...change } } }))
+
+  return {
+    admob: noAds,
+
+    setAdmobReady: (isLoaded) => update('admobReady', { isLoading: false, isLoaded }),
+    setAdLoading: ({ adType, isLoading }) => update(adType, { isLoading }),
+    setAdLoaded: ({ adType, isLoaded }) => update(adType, { isLoaded }),
+  }
+}

@@ -1,10 +1,13 @@
-import { configureStore } from '@reduxjs/toolkit'
-import { adsSlice } from './ads-slice'
-import { searchSlice } from './search-slice'
-import { rememberThemeMode, themeSlice } from './theme-slice'
+import { createStore, useStore } from 'zustand'
+import { adsSlice, type AdsSlice } from './ads-slice'
+import { searchSlice, type SearchSlice } from './search-slice'
+import { themeSlice, type ThemeSlice } from './theme-slice'
 
 /** The app state container. It keeps nothing across restarts; the theme stores its own choice. */
-export const store = configureStore({
-  reducer: { theme: themeSlice.reducer, search: searchSlice.reducer, admob: adsSlice.reducer },
-  middleware: (defaults) => defaults().concat(rememberThemeMode),
-})
+export const store = createStore<ThemeSlice & SearchSlice & AdsSlice>()((...container) => ({
+  ...themeSlice(...container),
+  ...searchSlice(...container),
+  ...adsSlice(...container),
+}))
+
+export const useThemeMode = () => useStore(store, ({ theme }) => theme.mode)

@@ -1,30 +1,24 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit'
+import type { StateCreator } from 'zustand'
 
-interface SearchState {
-  query: string
-  results: unknown[]
-  isFocused: boolean
+export interface SearchSlice {
+  search: { query: string; results: unknown[]; isFocused: boolean }
+
+  setQuery(query: string): void
+  setResults(results: unknown[]): void
+  clearResults(): void
+  setIsFocused(isFocused: boolean): void
 }
 
-const initialState: SearchState = { query: '', results: [], isFocused: false }
+export const searchSlice: StateCreator<SearchSlice> = (set) => {
+  const update = (change: Partial<SearchSlice['search']>) =>
+    set(({ search }) => ({ search: { ...search, ...change } }))
 
-export const searchSlice = createSlice({
-  name: 'search',
-  initialState,
-  reducers: {
-    setQuery: (state, { payload }: PayloadAction<string>) => {
-      state.query = payload
-    },
-    setResults: (state, { payload }: PayloadAction<unknown[]>) => {
-      state.results = payload
-    },
-    clearResults: (state) => {
-      state.results = []
-    },
-    setIsFocused: (state, { payload }: PayloadAction<boolean>) => {
-      state.isFocused = payload
-    },
-  },
-})
+  return {
+    search: { query: '', results: [], isFocused: false },
 
-export const { setQuery, setResults, clearResults, setIsFocused } = searchSlice.actions
+    setQuery: (query) => update({ query }),
+    setResults: (results) => update({ results }),
+    clearResults: () => update({ results: [] }),
+    setIsFocused: (isFocused) => update({ isFocused }),
+  }
+}

@@ -1,10 +1,11 @@
 import { asyncStore } from '@/services/platform/device/async-store'
 import { clearFastStoreKeys, kvStorage } from '@/services/platform/kv-storage'
 import { store } from './index'
-import { loadTheme, setThemeMode } from './theme-slice'
+
+const { loadTheme, setThemeMode } = store.getState()
 
 beforeEach(async () => {
-  store.dispatch(setThemeMode('system'))
+  setThemeMode('system')
   clearFastStoreKeys(['themeMode'])
   await asyncStore.removeItem('themeMode')
 })
@@ -23,14 +24,14 @@ test.each([
 ])('loadTheme: $why', async ({ fast, older, selectedMode, mode, kept }) => {
   if (fast) kvStorage.setString('themeMode', fast)
   if (older) await asyncStore.setItem('themeMode', older)
-  await loadTheme(store.dispatch)
+  await loadTheme()
   expect(store.getState().theme).toEqual({ selectedMode, mode })
   expect(kvStorage.getString('themeMode')).toBe(kept)
 })
 
 test('a choice is stored at once, and "system" needs no entry', () => {
-  store.dispatch(setThemeMode('dark'))
+  setThemeMode('dark')
   expect(kvStorage.getString('themeMode')).toBe('dark')
-  store.dispatch(setThemeMode('system'))
+  setThemeMode('system')
   expect(kvStorage.getString('themeMode')).toBeUndefined()
 })

@@ -23,7 +23,6 @@ import { useTeamStore } from '@/store/useTeamStore'
 import type { PaymentContext } from '@/types/cart'
 
 import { anItem, aVariation } from '../../../../test/catalog'
-import { inStore } from '../../../../test/in-store'
 import { CartSidePanel } from './CartSidePanel'
 
 // Nothing is laid out here, and a list without a size draws no rows.
@@ -36,7 +35,6 @@ jest.mock('@shopify/flash-list/dist/recyclerview/utils/measureLayout', () => {
 
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 const soup = anItem({ name: 'soup', variations: [aVariation({ name: 'Large', price: 10 })] })
-const InStore = inStore.wrapper
 
 /** The cart beside the library, with three soups. */
 function openCart() {
@@ -61,15 +59,13 @@ function openCart() {
     },
   }
   const wrapper = ({ children }: { children: ReactNode }) => (
-    <InStore>
-      <QueryClientProvider client={queryClient}>
-        <NetworkProvider>
-          <StartupTransitionContext value={{ loadingScreenActive: false } as StartupTransition}>
-            <POSCartContext value={cart}>{children}</POSCartContext>
-          </StartupTransitionContext>
-        </NetworkProvider>
-      </QueryClientProvider>
-    </InStore>
+    <QueryClientProvider client={queryClient}>
+      <NetworkProvider>
+        <StartupTransitionContext value={{ loadingScreenActive: false } as StartupTransition}>
+          <POSCartContext value={cart}>{children}</POSCartContext>
+        </StartupTransitionContext>
+      </NetworkProvider>
+    </QueryClientProvider>
   )
   renderRouter(routes, { initialUrl: '/', wrapper })
   return {

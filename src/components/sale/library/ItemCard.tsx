@@ -1,9 +1,8 @@
 import { LinearGradient } from 'expo-linear-gradient'
 import { Image, StyleSheet, Text } from 'react-native'
-import { useSelector } from 'react-redux'
 
 import { Fonts } from '@/constants/Fonts'
-import { selectThemeMode } from '@/store/app-state/theme-slice'
+import { useThemeMode } from '@/store/app-state'
 
 import { initialsOf } from './item-offer'
 import { ItemButton, type ShownItem } from './ItemButton'
@@ -18,7 +17,7 @@ const SHADED_GREY = {
 } as const
 
 export function ItemCard(shown: ShownItem) {
-  const mode = useSelector(selectThemeMode)
+  const mode = useThemeMode()
   const { name, image_url } = shown.item
   return (
     <ItemButton {...shown} style={styles.card}>

@@ -2,11 +2,9 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
-import { Provider } from 'react-redux'
 
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import { store } from '@/store/app-state'
 import type { CartLineModifier } from '@/types/cart'
 
 import { anItem, aVariation } from '../../../../test/catalog'
@@ -36,9 +34,7 @@ const extras = aGroup('Extras', [anOption('Mint'), anOption('Lemon', { price: 0.
 
 const around = {
   wrapper: ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={queryClient}>
-      <Provider store={store}>{children}</Provider>
-    </QueryClientProvider>
+    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
   ),
 }
 const press = (name: string | RegExp) => fireEvent.press(screen.getByLabelText(name))

@@ -2,12 +2,10 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
-import { Provider } from 'react-redux'
 
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import { store } from '@/store/app-state'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { Discount } from '@/types/catalog'
@@ -46,9 +44,7 @@ const staffMembers = [
 
 const around = {
   wrapper: ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={queryClient}>
-      <Provider store={store}>{children}</Provider>
-    </QueryClientProvider>
+    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
   ),
 }
 const button = (name: string | RegExp) => screen.getByRole('button', { name })

@@ -1,11 +1,10 @@
 import { set } from 'date-fns/set'
 import { MD3DarkTheme, MD3LightTheme, ThemeProvider } from 'react-native-paper'
 import { DatePickerModal, en, registerTranslation, TimePickerModal } from 'react-native-paper-dates'
-import { useSelector } from 'react-redux'
 
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
-import { selectThemeMode } from '@/store/app-state/theme-slice'
+import { useThemeMode } from '@/store/app-state'
 
 registerTranslation('en', en)
 
@@ -31,7 +30,7 @@ export default function MomentDialog({
   onClose,
 }: MomentDialogProps) {
   const { primary, onPrimary } = usePalette()
-  const theme = useSelector(selectThemeMode) === 'dark' ? MD3DarkTheme : MD3LightTheme
+  const theme = useThemeMode() === 'dark' ? MD3DarkTheme : MD3LightTheme
   useBackAction(onClose)
   const pick = (part: Parameters<typeof set>[1]) => {
     onClose()

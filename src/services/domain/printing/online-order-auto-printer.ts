@@ -6,6 +6,7 @@ import { messageOf } from '@/utils/errors'
 import { isDefaultVariation } from './kitchen-auto-printer/lines'
 import { layOut } from './delivery'
 import { dropPrintJobs, keepPrintJobs } from './kept-jobs'
+import { markAsPossibleCopy } from './kept-jobs/copy-mark'
 import { printReceiptByFunction, receiptText, requirePrinterOf, requireProfileId } from './print-routing'
 import { createReceiptDataFromPayment, type ReceiptData } from './receipt-data'
 
@@ -85,8 +86,10 @@ async function printOnlineOrder(...given: Parameters<typeof toOnlineOrderReceipt
     '[OnlineOrderAutoPrinter] kitchen_ticket profile failed, falling back to default printer',
     obstacle,
   )
-  await printReceiptByFunction(receipt)
   const kept = usePrintJobsStore.getState().jobs.filter((job) => job.signature === signature)
+  // A kitchen printer that has run out of paper halfway prints the rest when it has some.
+  const isInKitchenToo = kept.some(({ isSent }) => isSent)
+  await printReceiptByFunction(receipt, undefined, isInKitchenToo ? markAsPossibleCopy : undefined)
   await dropPrintJobs(kept.map((job) => job.id))
 }
 

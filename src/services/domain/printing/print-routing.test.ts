@@ -1,9 +1,12 @@
 import { startPrinter, type TestPrinter } from '@test/printer'
 import { aReceipt, printedAt } from '@test/receipts'
+import { until } from '@test/until'
 
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import type { OnlineOrder } from '@/types/online-order'
 
 import { ThermalPrinterService as service } from '.'
+import { OnlineOrderAutoPrinter } from './online-order-auto-printer'
 
 const profiles = usePrinterProfilesStore.getState
 let counter: TestPrinter
@@ -153,6 +156,26 @@ test('an online order, whose notes try to open the cash drawer', async () => {
   ]
   expect(kitchen.jobs).toEqual([expected.join('')])
   expect(counter.jobs).toEqual([])
+})
+
+test('an online order that the kitchen has on half a roll comes to the counter marked as a copy', async () => {
+  const order = {
+    id: 'order-1',
+    order_type: 'pickup',
+    customer_name: 'Fatma',
+    created_at: printedAt.toISOString(),
+  }
+  const ware = { name: 'Soda', quantity: 2, unitPrice: 1000, totalPrice: 2000 }
+  kitchen.load(100)
+  await OnlineOrderAutoPrinter.printOnlineOrder(
+    { ...order, subtotal_amount: 2000, total_amount: 2000, line_items: [ware] } as unknown as OnlineOrder,
+    [],
+    { ticketId: 'ticket-1', ticketCode: 'ONL-1' },
+  )
+  kitchen.load()
+  await until(async () => kitchen.jobs.length > 0)
+  const isMarked = (job: string) => job.includes('may be a second copy')
+  expect([...counter.jobs, ...kitchen.jobs].map(isMarked)).toEqual([true, false])
 })
 
 test.each([

@@ -65,9 +65,13 @@ export const printReceiptByProfileId = async (
   options?: { forceAutoCut?: boolean },
 ) => printRawTextByProfileId(profileId, receiptText(data, options?.forceAutoCut), overrides)
 
-export async function printReceiptByFunction(data: ReceiptData, overrides?: Overrides) {
+export async function printReceiptByFunction(
+  data: ReceiptData,
+  overrides?: Overrides,
+  finish = (text: string) => text,
+) {
   const profileId = await requireProfileId('receipt', 'No enabled receipt printer profile is configured')
-  return printReceiptByProfileId(profileId, data, overrides, { forceAutoCut: true })
+  return printRawTextByProfileId(profileId, (width) => finish(receiptText(data, true)(width)), overrides)
 }
 
 export const printReceiptHonoringProfiles = printReceiptByFunction

@@ -6,7 +6,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { withTimeLimit } from '@/utils/time'
 
 import { patience } from '../bridge/patience'
-import { PrinterError } from '../bridge/printer-error'
+import { isUnclear, PrinterError } from '../bridge/printer-error'
 import { deliver } from '../delivery'
 import { lineOf } from '../delivery/queue'
 import { forgetManners } from '../delivery/transports'
@@ -18,7 +18,7 @@ import { deleteJobs, insertJobs, markJobSent, readJobs } from './table'
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
 
-export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason'>
+export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason' | 'heldFrom'>
 export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
 
 const listJobs = () => usePrintJobsStore.getState().jobs
@@ -61,6 +61,12 @@ const load = () =>
 const working = new Set<string>()
 /** Those for which something was added while they were worked on. */
 const wanted = new Set<string>()
+/**
+ * How many tickets in a row a printer has taken without a word of whether it printed them. Some hang up after each: the
+ * kitchen would get copies of one ticket for ever, and none of the next.
+ */
+const doubts = new Map<string, number>()
+const MOST_DOUBTS = 3
 const retries = new Map<string, { timer: ReturnType<typeof setTimeout>; wait: number }>()
 
 /** Null while the profile has none: the job goes to the next one that it is given. */
@@ -111,7 +117,9 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
 async function workOn(printer: SavedPrinter): Promise<void> {
   const findOwn = async () => {
     const printers = await findPrinters()
-    return listJobs().filter(({ profileId }) => printers.get(profileId)?.id === printer.id)
+    return listJobs().filter(
+      ({ profileId, heldFrom }) => printers.get(profileId)?.id === printer.id && heldFrom !== printer.id,
+    )
   }
   const setOwnAside = async (error: unknown) => {
     const why = error instanceof PrinterError ? `${printer.name} ${error.message}` : messageOf(error)
@@ -125,11 +133,21 @@ async function workOn(printer: SavedPrinter): Promise<void> {
       await printJob(job, printer, (error) => void setOwnAside(error))
       clearTimeout(retries.get(printer.id)?.timer)
       retries.delete(printer.id)
+      doubts.delete(printer.id)
       const rest = new Set((await findOwn()).map(({ id }) => id))
       changeJobs((jobs) => jobs.map((one) => (rest.has(one.id) ? { ...one, reason: undefined } : one)))
     } catch (error) {
       if (!isKept(job)) continue
       console.warn(`[PrintJobs] "${job.title}" did not print:`, error)
+      if (isUnclear(error)) {
+        const count = (doubts.get(printer.id) ?? 0) + 1
+        doubts.set(printer.id, count)
+        if (count >= MOST_DOUBTS) {
+          changeJob(job.id, { heldFrom: printer.id })
+          setAside([job.id], `${printer.name} does not say whether it has printed: look there`)
+          continue
+        }
+      }
       await setOwnAside(error)
       // Those that were added meanwhile know it too. Trying them at once would never end: two profiles of one printer, or
       // two printers without paper, would go on asking for each other.
@@ -210,5 +228,6 @@ export async function dropPrintJobs(ids: string[]): Promise<void> {
 /** Somebody has looked after the printers: whatever they used to answer, they are asked anew. */
 export async function printNow(): Promise<void> {
   for (const printer of (await findPrinters()).values()) if (printer) forgetManners(printer.id)
+  changeJobs((jobs) => jobs.map((job) => ({ ...job, heldFrom: undefined })))
   await printKeptJobs()
 }

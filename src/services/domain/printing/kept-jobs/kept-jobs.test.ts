@@ -13,7 +13,7 @@ import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 
 import { patience } from '../bridge/patience'
 import { KitchenAutoPrinter } from '../kitchen-auto-printer'
-import { dropPrintJobs, printKeptJobs } from '.'
+import { dropPrintJobs, printKeptJobs, printNow } from '.'
 import { readJobs } from './table'
 
 const folder = mkdtempSync(join(tmpdir(), 'kitchen-killed-'))
@@ -125,4 +125,18 @@ test('a printer that serves two profiles is tried once at a time, and then left 
   await until(async () => jobs().length === 0)
   expect(kitchen.jobs.map(tableOf)).toEqual([1, 1, 2, 2])
   deleteProfile('bar')
+})
+
+test('a printer that cuts the connection after each job gets no ticket for ever; somebody is asked to look', async () => {
+  kitchen = await startPrinter('Kitchen', { hangsUp: true })
+  await assignPrinter(kitchen.record)
+  for (const table of [4, 5, 6]) void send(table)
+  const isHeld = ({ reason = '' }) => reason === 'Kitchen does not say whether it has printed: look there'
+  await until(async () => jobs().length === 3 && jobs().every(isHeld))
+  await printKeptJobs()
+  await dropPrintJobs([jobs()[0]!.id, jobs()[1]!.id])
+  await printNow()
+  await until(async () => kitchen.jobs.length > 5 && jobs().every(isHeld))
+  expect(kitchen.jobs.map(tableOf)).toEqual([4, 4, 4, 5, 6, 6])
+  expect(kitchen.jobs.at(-1)).toContain(MARK)
 })
