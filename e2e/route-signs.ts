@@ -2,8 +2,8 @@ import type { Locator, Page } from '@playwright/test'
 
 import type { RoutePath } from '../src/constants/routes'
 
-/** A heading, or the name of a sheet; a control where there is neither; null for a route that draws nothing. */
-type Sign = string | RegExp | ((page: Page) => Locator) | null
+/** A heading, or the name of a sheet; a control where there is neither. */
+type Sign = string | RegExp | ((page: Page) => Locator)
 
 const button = (name: string | RegExp) => (page: Page) => page.getByRole('button', { name })
 
@@ -36,9 +36,9 @@ const SIGNS: Record<RoutePath, Sign> = {
   '/(auth)/(modals)/transaction-info': 'Payment Info',
   '/(auth)/(screens)/transaction-detail': 'Transaction Information',
   '/(auth)/(tabs)/reports': /Reports$/,
-  '/(auth)/(tabs)/reports/customizereport': null,
+  '/(auth)/(tabs)/reports/customizereport': 'Customize report',
   '/(auth)/(tabs)/reports/(modals)/date-time-filter': 'Customize Report',
-  '/(auth)/(tabs)/reports/(modals)/time-picker': null,
+  '/(auth)/(tabs)/reports/(modals)/time-picker': 'Select time',
   '/(auth)/(modals)/analytics': 'Analytics',
   '/(auth)/(modals)/reconciliation': 'Reconciliation',
   '/(auth)/(tabs)/expense': 'Expenses',
@@ -64,9 +64,9 @@ const SIGNS: Record<RoutePath, Sign> = {
   '/(auth)/(modals)/move-category-confirmation': 'Move category',
   '/(auth)/(modals)/parent-category-selection': 'Parent category',
   '/(auth)/(modals)/assign-items': 'Assign items to Soft drinks',
-  '/(auth)/(modals)/assign-categories-to-department': null,
-  '/(auth)/(modals)/assign-items-to-department': null,
-  '/(auth)/(modals)/assign-team-members-to-department': null,
+  '/(auth)/(modals)/assign-categories-to-department': 'Assign categories',
+  '/(auth)/(modals)/assign-items-to-department': 'Assign items',
+  '/(auth)/(modals)/assign-team-members-to-department': 'Assign team members',
   '/(auth)/(modals)/add-unit': 'Add unit',
   '/(auth)/(modals)/create-unit': 'Create unit',
   '/(auth)/(modals)/custom-unit': 'Create custom unit',
@@ -111,9 +111,8 @@ const SIGNS: Record<RoutePath, Sign> = {
   '/(auth)/(modals)/yobi': (page) => page.getByText('yobi.example/amani'),
 }
 
-export function findSign(page: Page, route: RoutePath): Locator | null {
+export function findSign(page: Page, route: RoutePath): Locator {
   const sign = SIGNS[route]
-  if (sign === null) return null
   const named = (role: 'heading' | 'dialog', name: string | RegExp) =>
     page.getByRole(role, { name, exact: true })
   const found = typeof sign === 'function' ? sign(page) : named('heading', sign).or(named('dialog', sign))

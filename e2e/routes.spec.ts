@@ -75,7 +75,7 @@ async function expectOpened(page: Page, route: RoutePath) {
   const sign = findSign(page, route)
   const path = route.replace(/\/\([^)]+\)/g, '') || '/'
   await expect.soft(page, route).toHaveURL(({ pathname }) => pathname === path)
-  if (sign) await expect.soft(sign, route).toBeVisible()
+  await expect.soft(sign, route).toBeVisible()
   await expect.soft(refusal(page), route).toHaveCount(0)
 }
 

@@ -1,6 +1,8 @@
 import { expect, test } from '@playwright/test'
 
-import { itemButton, openShop, signIn } from './shop'
+import { openFromMenu } from './new-business'
+import { itemButton, openShop, OWNER_PIN, signIn } from './shop'
+import { tapButton } from './till'
 
 test('where staff work, only a PIN opens the register, also after a minute without a touch or a key', async ({
   page,
@@ -37,4 +39,37 @@ test('where staff work, only a PIN opens the register, also after a minute witho
   await expect(pad).toBeVisible()
   await page.keyboard.type('2222')
   await expect(pad).toHaveCount(0)
+})
+
+test('after a quarter of an hour away a half-filled sheet is there again, and hidden until the PIN', async ({
+  page,
+}) => {
+  await page.goto('/')
+  const shop = await openShop(page, 'Harbour Grill', {
+    businessType: 'Restaurant',
+    cashiers: { Neema: '2222' },
+  })
+  const pad = page.getByRole('dialog', { name: 'Log in' })
+  const name = page.getByRole('textbox', { name: 'Group name' })
+  const turnScreen = (visibilityState: 'hidden' | 'visible') =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, visibilityState)
+
+  await signIn(page, shop)
+  await pad.waitFor()
+  await page.keyboard.type(OWNER_PIN)
+  await openFromMenu(page, 'Modifiers')
+  await tapButton(page, 'New Group')
+  await name.fill('Sauces')
+
+  await page.clock.install()
+  await turnScreen('hidden')
+  await page.clock.fastForward(15 * 60_000)
+  await turnScreen('visible')
+  await pad.waitFor()
+  await expect(name).toHaveCount(0)
+  await page.keyboard.type(OWNER_PIN)
+  await expect(name).toHaveValue('Sauces')
 })

@@ -42,6 +42,7 @@ export async function openStockedShop(page: Page, wares: Ware[], businessType?: 
   return {
     read,
     add,
+    owner: { email: shop.email, password: shop.password },
     location_id,
     itemId: (name: string) => ids.get(name)!.item,
     variationId: (name: string) => ids.get(name)!.variation,

@@ -5,7 +5,7 @@ import { itemButton } from './shop'
 // What a cashier's hands do.
 
 /** Nobody hits what is still sliding in. */
-export async function tap(target: Locator): Promise<void> {
+export async function waitForRest(target: Locator): Promise<void> {
   await target.waitFor()
   await target.evaluate(async () => {
     const moving = document
@@ -15,6 +15,10 @@ export async function tap(target: Locator): Promise<void> {
       )
     await Promise.allSettled(moving.map(({ finished }) => finished))
   })
+}
+
+export async function tap(target: Locator): Promise<void> {
+  await waitForRest(target)
   await target.click()
 }
 

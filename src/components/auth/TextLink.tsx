@@ -2,7 +2,6 @@ import { StyleSheet } from 'react-native'
 
 import { PressableOpacity, type PressableOpacityProps } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
-import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { TOUCH_SIZE } from '@/constants/layout'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
@@ -15,8 +14,8 @@ interface TextLinkProps extends Omit<PressableOpacityProps, 'children'> {
 
 export function TextLink({ text, isCentered, style, ...rest }: TextLinkProps) {
   const { bodyFontSize: fontSize } = useAuthLayout()
-  const { mutedText } = usePalette()
-  const color = rest.disabled ? mutedText : BRAND_ACCENT
+  const { mutedText, primaryText } = usePalette()
+  const color = rest.disabled ? mutedText : primaryText
   return (
     <PressableOpacity accessibilityRole="link" variant="active" style={[styles.link, style]} {...rest}>
       <ThemedText style={[styles.text, { fontSize, color }, isCentered && styles.centered]}>

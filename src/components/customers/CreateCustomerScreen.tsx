@@ -105,7 +105,6 @@ function CustomerForm({
       frame={isEmbedded ? 'panel' : 'screen'}
       title={title}
       saveLabel={create.isPending || update.isPending ? 'Saving...' : saveLabel}
-      hasChanges={false}
       onSave={save}
       onClose={onClose}
     >

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { leaveForm } from '@/components/ui/form/OpenForm'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
@@ -72,7 +73,7 @@ export function CustomersScreen() {
             directory={directory}
             online={online}
             selectedId={selected?.id}
-            onSelect={select}
+            onSelect={(customer) => leaveForm(() => select(customer))}
             onCreate={form ? undefined : () => mayCreate() && setForm('create')}
           />
         }

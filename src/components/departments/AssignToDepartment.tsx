@@ -14,7 +14,7 @@ import { useCurrentLocation } from '@/store/useLocationStore'
 import { Assignment } from './assign/Assignment'
 import { CATEGORIES, type Kind, TEAM_MEMBERS, useItemKind } from './assign/kinds'
 
-interface ModalProps {
+export interface AssignToDepartmentProps {
   departmentId: string
   departmentName: string
   isVisible: boolean
@@ -24,7 +24,7 @@ interface ModalProps {
 export function AssignItemsToDepartmentModal({
   onItemsAssigned,
   ...modal
-}: ModalProps & { onItemsAssigned?: () => void }) {
+}: AssignToDepartmentProps & { onItemsAssigned?: () => void }) {
   const { mutateAsync } = useBulkUpdateItemDepartment({ isQuiet: true })
   return (
     <WhileVisible
@@ -41,7 +41,7 @@ export function AssignItemsToDepartmentModal({
 export function AssignCategoriesToDepartmentModal({
   onCategoriesAssigned,
   ...modal
-}: ModalProps & { onCategoriesAssigned?: () => void }) {
+}: AssignToDepartmentProps & { onCategoriesAssigned?: () => void }) {
   const { mutateAsync } = useBulkUpdateCategoryDepartment()
   return (
     <WhileVisible
@@ -58,7 +58,7 @@ export function AssignCategoriesToDepartmentModal({
 export function AssignTeamMembersToDepartmentModal({
   onTeamMembersAssigned,
   ...modal
-}: ModalProps & { onTeamMembersAssigned?: () => void }) {
+}: AssignToDepartmentProps & { onTeamMembersAssigned?: () => void }) {
   const { mutateAsync } = useBulkUpdateTeamMemberDepartment({ isQuiet: true })
   return (
     <WhileVisible
@@ -72,7 +72,7 @@ export function AssignTeamMembersToDepartmentModal({
   )
 }
 
-interface SheetProps<Row> extends Omit<ModalProps, 'isVisible'> {
+interface SheetProps<Row> extends Omit<AssignToDepartmentProps, 'isVisible'> {
   kind: Kind<Row>
   list: (departmentId: string) => Promise<Row[]>
   allAssigned: string

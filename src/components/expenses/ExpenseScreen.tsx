@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { EmptyState } from '@/components/ui/EmptyState'
+import { leaveForm } from '@/components/ui/form/OpenForm'
 import { Segments } from '@/components/ui/form/Segments'
 import { IconButton } from '@/components/ui/IconButton'
 import { useSecondTapShield } from '@/components/ui/layers'
@@ -66,19 +67,23 @@ export function ExpenseScreen() {
 
   // A form outlasts a moment without a network: its entries are nowhere else.
   const holdsForm = view !== 'list' && view !== 'details'
+  const offline = <EmptyState iconName="cloud-offline-outline" title="You're offline" subtitle={OFFLINE} />
   if (!isOnline && !holdsForm) {
     return (
       <Screen title="Pay bills" onBack={handleBack}>
-        <EmptyState iconName="cloud-offline-outline" title="You're offline" subtitle={OFFLINE} />
+        {offline}
       </Screen>
     )
   }
 
-  function select(bill: Expense | null, vendor: Vendor | null) {
-    setSelectedExpense(bill)
-    setSelectedVendor(vendor)
-    setView(bill || vendor ? 'details' : 'list')
-  }
+  const select = (bill: Expense | null, vendor: Vendor | null, shownTab = tab) =>
+    leaveForm(() => {
+      setTab(shownTab)
+      setSelectedExpense(bill)
+      setSelectedVendor(vendor)
+      setView(bill || vendor ? 'details' : 'list')
+    })
+  const add = () => view !== 'create' && may('create') && leaveForm(() => setView('create'))
   const showList = () => setView('list')
   const showDetails = () => setView('details')
   const edit = () => may('update') && setView('edit')
@@ -122,19 +127,10 @@ export function ExpenseScreen() {
       <ScreenHeader
         title="Expenses"
         onBack={handleBack}
-        actions={
-          <IconButton icon="add" label={`Add ${tab}`} onPress={() => may('create') && setView('create')} />
-        }
+        actions={<IconButton icon="add" label={`Add ${tab}`} onPress={add} />}
       />
       <Column padding="sm">
-        <Segments<Tab>
-          choices={TABS}
-          value={tab}
-          onChange={(chosen) => {
-            setTab(chosen)
-            select(null, null)
-          }}
-        />
+        <Segments<Tab> choices={TABS} value={tab} onChange={(chosen) => select(null, null, chosen)} />
       </Column>
       {tab === 'bill' ? (
         <BillList query={bills} search={search} onSelect={(bill) => select(bill, null)} />
@@ -162,9 +158,13 @@ export function ExpenseScreen() {
 
   return (
     <Screen>
-      {!isOnline && <Notice tone="warning" icon="cloud-offline-outline" text={OFFLINE} />}
+      {!isOnline && !isTablet && (
+        <Column padding="sm">
+          <Notice tone="warning" icon="cloud-offline-outline" text={OFFLINE} />
+        </Column>
+      )}
       <MasterDetail
-        master={isOnline && list}
+        master={isOnline ? list : isTablet && offline}
         masterWidth={400}
         detail={detail()}
         onCloseDetail={showList}

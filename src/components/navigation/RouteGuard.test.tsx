@@ -107,6 +107,23 @@ test('a screen outlasts the idle lock for the same operator, but is closed to on
   expect(screen.queryByText(TAXES)).toBeNull()
 })
 
+test.each([
+  { next: 'who may change items too', rights: 'manager', starts: 1 },
+  { next: 'who may only look at them', rights: { inventory: { read: true } }, starts: 2 },
+] as const)('a form that was left open: $next finds it mounted $starts times', async ({ rights, starts }) => {
+  const form = '/(auth)/(modals)/create-item'
+  await signInToShop()
+  const next = await hire(rights, 'Next')
+  await workAs('manager')
+  await open('/create-item')
+  await screen.findByText(form)
+  act(() => void useTeamStore.getState().setTeamPinValidated(false))
+  await waitFor(() => expect(screen.queryAllByText(form)).toHaveLength(0))
+  await enterPin(next)
+  await screen.findByText(form)
+  expect(mounted).toEqual(Array(starts).fill(form))
+})
+
 test('an incomplete profile does not keep a cashier from selling', async () => {
   await signInToShop({ mobile_number: null })
   await workAs('cashier')

@@ -10,10 +10,13 @@ import {
 } from 'react'
 import { Platform, StyleSheet, View } from 'react-native'
 
+import { Concealed } from '@/components/ui/layers'
 import { RestrictedView } from '@/components/ui/RestrictedView'
 import { findRight, pathIn, SALE_SCREEN } from '@/constants/routes'
 import { useTerminalLocked } from '@/store/usePosRuntimePolicyStore'
 import { useIsClockGateLocked, useTeamStore } from '@/store/useTeamStore'
+
+import { useHandOvers } from './useHandOvers'
 
 /** The folder whose navigator is being drawn. */
 const Folder = createContext('/(auth)')
@@ -23,25 +26,8 @@ const BENEATH_THE_PAD = [SALE_SCREEN, '/(auth)/(modals)', '/(auth)/(modals)/paym
 
 /** The `screenLayout` of every signed-in navigator. */
 export const guardScreen = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
-  <Reachable>
-    <RouteGuard name={route.name}>{children}</RouteGuard>
-  </Reachable>
+  <RouteGuard name={route.name}>{children}</RouteGuard>
 )
-
-/** A browser leaves a covered screen in the page: Tab would walk through it, and Enter press what nobody sees. */
-function Reachable({ children }: { children: ReactNode }) {
-  const isInFront = useIsFocused()
-  const frame = useRef<View>(null)
-  useLayoutEffect(() => {
-    // React Native Web hands on no `inert`.
-    if (Platform.OS === 'web') Object.assign(frame.current!, { inert: !isInFront })
-  }, [isInFront])
-  return (
-    <View ref={frame} style={styles.frame}>
-      {children}
-    </View>
-  )
-}
 
 /** A screen is not even mounted for an operator without its right, nor for the first time while a PIN is due. */
 function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
@@ -50,17 +36,46 @@ function RouteGuard({ name, children }: { name: string; children: ReactNode }) {
   const mayRead = useTeamStore(({ hasPermission }) => right === null || hasPermission(right, 'read'))
   const isGateLocked = useIsClockGateLocked()
   const isTerminalLocked = useTerminalLocked()
-  const isWaiting = (isGateLocked || isTerminalLocked) && !BENEATH_THE_PAD.includes(path)
+  const isLocked = isGateLocked || isTerminalLocked
+  const staysBeneath = BENEATH_THE_PAD.includes(path)
+  const isWaiting = isLocked && !staysBeneath
+  const handOvers = useHandOvers(isLocked || staysBeneath)
 
   // What was open when the register locked stays so behind the pad: a form keeps its entries.
   const [isOpen, setOpen] = useState(!isWaiting && mayRead)
   if (!isWaiting && isOpen !== mayRead) setOpen(mayRead)
 
-  if (isOpen) return <Folder value={path}>{children}</Folder>
-  if (isWaiting || right === null) return null
   const leave = () =>
     path.startsWith(SALE_SCREEN) ? router.navigate(SALE_SCREEN) : router.dismissTo(SALE_SCREEN)
-  return <RestrictedView resource={right} onLeave={leave} />
+  return (
+    <Reachable isHidden={isWaiting}>
+      {isOpen ? (
+        // Its sheets and questions are windows of their own, which the pad might come up beneath.
+        <Concealed value={isLocked}>
+          <Folder key={handOvers} value={path}>
+            {children}
+          </Folder>
+        </Concealed>
+      ) : (
+        !isWaiting && right !== null && <RestrictedView resource={right} onLeave={leave} />
+      )}
+    </Reachable>
+  )
 }
 
-const styles = StyleSheet.create({ frame: { flex: 1 } })
+/** A browser leaves a covered screen in the page: Tab would walk through it, and Enter press what nobody sees. */
+function Reachable({ isHidden, children }: { isHidden: boolean; children: ReactNode }) {
+  const isInFront = useIsFocused()
+  const frame = useRef<View>(null)
+  useLayoutEffect(() => {
+    // React Native Web hands on no `inert`.
+    if (Platform.OS === 'web') Object.assign(frame.current!, { inert: isHidden || !isInFront })
+  }, [isHidden, isInFront])
+  return (
+    <View ref={frame} aria-hidden={isHidden} style={[styles.frame, isHidden && styles.hidden]}>
+      {children}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({ frame: { flex: 1 }, hidden: { opacity: 0 } })

@@ -33,7 +33,7 @@ export function TabBar({ state, navigation, clockButton }: TabBarProps) {
       const route = state.routes[index]
       if (!route) return null
       const isActive = index === state.index
-      const color = isActive ? palette.primary : `${palette.text}80`
+      const color = isActive ? palette.primaryText : palette.mutedText
       const open = () => {
         notifyPosActivity()
         // The stack within an open tab goes back to its first screen by this.

@@ -9,7 +9,7 @@ import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
 /** The biggest target of the picker: most sales are paid with cash. */
 export function CashRow({ onPress }: { onPress: () => void }) {
-  const { primary, text, borderColor } = usePalette()
+  const { primary, onPrimary, text, borderColor } = usePalette()
   const { listRowPaddingHorizontal: paddingHorizontal } = usePaymentModalLayout()
   return (
     <PressableOpacity
@@ -19,7 +19,7 @@ export function CashRow({ onPress }: { onPress: () => void }) {
       style={[styles.row, { paddingHorizontal, borderColor, backgroundColor: `${primary}14` }]}
     >
       <View style={[styles.tile, { backgroundColor: primary }]}>
-        <Ionicons name="cash-outline" size={28} color="#ffffff" />
+        <Ionicons name="cash-outline" size={28} color={onPrimary} />
       </View>
       <ThemedText style={styles.title}>Cash</ThemedText>
       <Ionicons name="chevron-forward" size={24} color={text} />

@@ -94,6 +94,12 @@ function WaitingTicketsSheet({ waiting, onClose }: { waiting: readonly PrintJob[
 }
 
 const styles = StyleSheet.create({
-  banner: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16, backgroundColor: '#D30000' },
+  banner: {
+    minHeight: 44,
+    justifyContent: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    backgroundColor: '#D30000',
+  },
   text: { fontSize: 14, fontFamily: Fonts.bold, textAlign: 'center', color: '#ffffff' },
 })

@@ -1,6 +1,10 @@
 import type { ReactNode } from 'react'
+import { useFormState } from 'react-hook-form'
 
 import { Button } from '@/components/ui/Button'
+import { confirm } from '@/components/ui/confirm'
+import { OpenForm } from '@/components/ui/form/OpenForm'
+import { DISCARD } from '@/components/ui/form/useFormFlow'
 import { Column } from '@/components/ui/layout'
 import type { EditableProfile } from '@/services/domain/profile-service/editing'
 
@@ -21,8 +25,10 @@ export function ProfilePanel(props: ProfilePanelProps) {
 
 function PanelForm({ stored, extra }: ProfilePanelProps & { stored: EditableProfile }) {
   const editor = useProfileEditor(stored)
+  const { isDirty } = useFormState({ control: editor.form.control })
   return (
     <Column gap="lg">
+      <OpenForm mayLeave={() => !isDirty || confirm(DISCARD)} />
       <DetailFields editor={editor} />
       <LogoField editor={editor} />
       {extra?.(editor.isSaving)}

@@ -43,7 +43,7 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
         isFocused && styles.focused,
       ]}
     >
-      <Search size={18} color={isFocused ? BRAND_ACCENT : `${palette.text}80`} />
+      <Search size={18} color={isFocused ? BRAND_ACCENT : palette.mutedText} />
       <TextInput
         ref={input}
         value={text}
@@ -53,7 +53,7 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
         onSubmitEditing={({ nativeEvent }) => submit(nativeEvent.text)}
         blurOnSubmit={false}
         placeholder="Search items..."
-        placeholderTextColor={`${palette.text}80`}
+        placeholderTextColor={palette.mutedText}
         aria-label="Search items"
         returnKeyType="search"
         autoCapitalize="none"

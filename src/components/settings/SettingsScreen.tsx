@@ -1,5 +1,6 @@
 import { router } from 'expo-router'
 
+import { leaveForm } from '@/components/ui/form/OpenForm'
 import { SearchBox } from '@/components/ui/list/SearchBox'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
 import { Page, Screen } from '@/components/ui/screen/Screen'
@@ -21,7 +22,10 @@ export function SettingsScreen() {
   const areas = listAreas(isRestricted, search)
   const Panel = PANELS[selectedId]
 
-  const handleSettingPress = ({ id, route }: Area) => (isTablet ? select(id) : router.push(route))
+  function handleSettingPress({ id, route }: Area) {
+    if (!isTablet) router.push(route)
+    else if (id !== selectedId) void leaveForm(() => select(id))
+  }
 
   const list = (
     <>

@@ -42,18 +42,18 @@ export const MusicCard = () => (
     </Column>
     <Column padding="lg" gap="xs" style={styles.panel}>
       <Column style={styles.cover}>
-        <Icon name="disc" size={160} tone="onPrimary" />
+        <Icon name="disc" size={160} tone="white" />
       </Column>
-      <Label kind="title" tone="onPrimary">
+      <Label kind="title" tone="white">
         Morning Market
       </Label>
-      <Label tone="onPrimary">The Harbour Band</Label>
+      <Label tone="white">The Harbour Band</Label>
       <Row gap="xs">
-        <Icon name="musical-notes" tone="onPrimary" />
-        <Label tone="onPrimary">Spotify</Label>
+        <Icon name="musical-notes" tone="white" />
+        <Label tone="white">Spotify</Label>
       </Row>
     </Column>
-    <Label kind="caption" tone="onPrimary" center numberOfLines={2}>
+    <Label kind="caption" tone="white" center numberOfLines={2}>
       Made with Zolva
     </Label>
   </ShareCard>
@@ -61,17 +61,17 @@ export const MusicCard = () => (
 
 export const Yobi = () => (
   <ShareCard link="yobi.example/amani">
-    <Label kind="heading" tone="onPrimary">
+    <Label kind="heading" tone="white">
       Yobi
     </Label>
     <Column fill style={styles.centered}>
-      <Icon name="person" size={200} tone="onPrimary" />
+      <Icon name="person" size={200} tone="white" />
     </Column>
     <Column padding="md" gap={0} style={styles.panel}>
-      <Label kind="title" tone="onPrimary">
+      <Label kind="title" tone="white">
         Amani Kileo
       </Label>
-      <Label kind="caption" tone="onPrimary">
+      <Label kind="caption" tone="white">
         @amani
       </Label>
     </Column>

@@ -3,11 +3,11 @@ import { randomUUID } from 'node:crypto'
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react-native'
 import { ExpoRoot, Slot } from 'expo-router'
 import { inMemoryContext } from 'expo-router/internal/testing'
-import { useEffect } from 'react'
-import { Text } from 'react-native'
+import { useEffect, useState } from 'react'
+import { Text, TextInput } from 'react-native'
 
 import { backend } from '@test/backend'
-import '@test/render-screen'
+import { fill } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { aSoda, readStock, type Soda, sodas } from '@test/soda'
 
@@ -45,12 +45,19 @@ Date.now = () => realNow() + ahead
 let shop: Shop
 let soda: Soda
 
+/** Holds what is typed as a form does: as long as it is mounted. */
+function Note() {
+  const [text, setText] = useState('')
+  return <TextInput aria-label="Note" value={text} onChangeText={setText} />
+}
+
 function Register() {
   const { markPosReady } = useStartupTransition()
   useEffect(() => markPosReady(), [markPosReady])
   return (
     <>
       <Text>{useAuth().session ? 'Selling' : 'Sign in'}</Text>
+      <Note />
       <DegradedBanner />
     </>
   )
@@ -161,8 +168,9 @@ test.each([
   { away: 41 * SECOND, lockReason: 'resume', needsPin: true, loads: 0 },
   { away: 15 * MINUTE, lockReason: null, needsPin: true, loads: 1 },
 ])(
-  'away $away ms: PIN $needsPin, $loads loads, one read of the catalog',
+  'away $away ms: PIN $needsPin, $loads loads, one read of the catalog, and the register as it was',
   async ({ away, lockReason, needsPin, loads }) => {
+    await fill('Note', 'half of it')
     const loaded = jest.fn()
     const stop = appEvents.on('app_resume_recovery_complete', loaded)
     await untilEvent('app_recovery_background_sync_complete', () =>
@@ -173,6 +181,7 @@ test.each([
     expect(policy()).toMatchObject({ lockReason, decision: { mode: 'online-verified' } })
     expect(useTeamStore.getState().isClockGateLocked()).toBe(needsPin)
     expect(screen.getByText('Selling')).toBeTruthy()
+    expect(screen.getByLabelText('Note').props.value).toBe('half of it')
     await expectOneCatalogRead()
   },
 )

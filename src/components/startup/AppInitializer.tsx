@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 
+import { ModalLayer } from '@/components/ui/ModalLayer'
 import { confirmSignOut } from '@/components/navigation/confirm-sign-out'
 import { Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -33,7 +34,7 @@ export function AppInitializer({ children }: { children: ReactNode }) {
   const { initialized } = useAuth()
   const { fontsLoaded } = useFonts()
   const locations = useLocations()
-  const { initState, error, retryCount, isHandingOff } = useStore(machine.state)
+  const { initState, error, retryCount, loadMode, isHandingOff } = useStore(machine.state)
   usePosPolicyChecks({ userId, isOnline, initState })
   useBackgroundDuties({ userId, isOnline, initState })
   useRecovery(machine, { userId, isOnline })
@@ -71,10 +72,12 @@ export function AppInitializer({ children }: { children: ReactNode }) {
     return <AnimatedSplashScreen initState={initState} />
 
   const isLoading = initState === 'loading-data' && userId !== null
+  // A resume finds the register open. It stays as it was beneath the cover, with all that was typed into it.
+  const isRegisterOpen = !isLoading || isHandingOff || loadMode === 'resume'
   // One place for the register beneath the cover and without it: it stays mounted when the cover goes.
   return (
     <View style={styles.fill}>
-      {(!isLoading || isHandingOff) && children}
+      {isRegisterOpen && children}
       {isLoading && <DataLoadCover machine={machine} userId={userId} />}
     </View>
   )
@@ -136,19 +139,24 @@ function DataLoadCover({ machine, userId }: { machine: StartupMachine; userId: s
     timeoutMs: BLOCKING_RECOVERY_TIMEOUT_MS,
     canUseCachedFallback: () => hasValidatedStartupCache(userId, loadLocationId),
   } as const
+  const screen = (
+    <LoadingScreen
+      key={[userId, loadMode, loadLocationId ?? 'none', retryCount].join(':')}
+      userId={userId}
+      locationId={loadLocationId}
+      retryCount={retryCount}
+      beforeLoad={machine.prepareDataLoad}
+      onReadyForHandoff={machine.beginHandoff}
+      onComplete={machine.completeDataLoad}
+      {...(loadMode === 'resume' && resume)}
+    />
+  )
+  if (loadMode === 'startup') return <View style={styles.cover}>{screen}</View>
+  // A sheet that was left open is a window above the register, and above any view that covers it.
   return (
-    <View style={styles.cover}>
-      <LoadingScreen
-        key={[userId, loadMode, loadLocationId ?? 'none', retryCount].join(':')}
-        userId={userId}
-        locationId={loadLocationId}
-        retryCount={retryCount}
-        beforeLoad={machine.prepareDataLoad}
-        onReadyForHandoff={machine.beginHandoff}
-        onComplete={machine.completeDataLoad}
-        {...(loadMode === 'resume' && resume)}
-      />
-    </View>
+    <ModalLayer transparent={false} animationType="none" label="Loading">
+      {screen}
+    </ModalLayer>
   )
 }
 

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { leaveForm } from '@/components/ui/form/OpenForm'
 import { IconButton } from '@/components/ui/IconButton'
 import { useSecondTapShield } from '@/components/ui/layers'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -50,7 +51,7 @@ export function TeamScreen() {
   if (selected && selected.id !== selectedId && view !== 'edit') setSelectedId(selected.id)
 
   const showList = () => setView('list')
-  const add = () => mayCreate() && setView('create')
+  const add = () => view !== 'create' && mayCreate() && leaveForm(() => setView('create'))
   const form = { presentation: 'embedded', onClose: () => setView('details') } as const
 
   function detail() {
@@ -88,10 +89,12 @@ export function TeamScreen() {
           <MemberRow
             member={member}
             isSelected={member.id === selectedId}
-            onPress={() => {
-              setSelectedId(member.id)
-              setView('details')
-            }}
+            onPress={() =>
+              leaveForm(() => {
+                setSelectedId(member.id)
+                setView('details')
+              })
+            }
           />
         )}
       />

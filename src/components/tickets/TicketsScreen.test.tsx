@@ -96,6 +96,10 @@ test('period, member and department narrow the board', async () => {
   await expectCards('Mixed', 'Late')
   await openCard('Mixed')
   screen.getByText('Order Items (1)')
+  // On the card and in the detail: both show the total of all lines.
+  expect(
+    screen.getAllByText('1 item of other departments not shown', { includeHiddenElements: true }),
+  ).toHaveLength(2)
 })
 
 test('a line is ticked off on its card; a tick that is refused is taken back', async () => {

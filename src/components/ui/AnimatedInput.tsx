@@ -82,8 +82,7 @@ export function AnimatedInput({
   const [focused, setFocused] = useState(false)
 
   const floats = Boolean(label) && (focused || Boolean(value))
-  const muted = `${palette.text}80`
-  const restingLabel = value ? muted : `${palette.text}60`
+  const accent = palette.primaryText
   const paddingTop = multiline ? size.multilineTop[Number(floats)] : floats ? size.top : 0
 
   return (
@@ -110,7 +109,7 @@ export function AnimatedInput({
           cursorColor={BRAND_ACCENT}
           selectionColor={`${BRAND_ACCENT}40`}
           // A label takes the placeholder's place.
-          placeholderTextColor={placeholderTextColor ?? (label ? 'transparent' : palette.placeholderColor)}
+          placeholderTextColor={placeholderTextColor ?? (label ? 'transparent' : palette.mutedText)}
           onFocus={(event) => {
             setFocused(true)
             onFocus?.(event)
@@ -140,7 +139,7 @@ export function AnimatedInput({
               {
                 top: floats ? 6 : size.labelTop,
                 fontSize: floats ? size.floatedLabel : size.fontSize,
-                color: error ? palette.error : focused ? BRAND_ACCENT : restingLabel,
+                color: error ? palette.error : focused ? accent : palette.mutedText,
               },
             ]}
           >
@@ -156,7 +155,7 @@ export function AnimatedInput({
             onPress={onRightIconPress}
             style={({ pressed }) => [styles.rightIcon, pressed && styles.pressed]}
           >
-            <Ionicons name={rightIcon} size={18} color={focused ? BRAND_ACCENT : muted} />
+            <Ionicons name={rightIcon} size={18} color={focused ? accent : palette.mutedText} />
           </Pressable>
         ) : (
           rightIcon && <View style={styles.rightIcon}>{rightIcon}</View>

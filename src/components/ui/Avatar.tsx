@@ -3,6 +3,7 @@ import { Image, StyleSheet, View } from 'react-native'
 
 import { RADIUS } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { inkOn } from '@/utils/contrast'
 
 import type { GlyphName } from './glyph'
 import { Icon } from './Icon'
@@ -15,7 +16,6 @@ interface AvatarProps {
   /** In place of initials. */
   icon?: GlyphName
   imageUrl?: string | null
-  /** Text is white on it. */
   color?: string | null
   size?: number
   /** People are round, things square. */
@@ -42,19 +42,16 @@ export function Avatar({
 }: AvatarProps) {
   const { primary } = usePalette()
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
+  const ink = color ? inkOn(color) : 'primary'
   const frame = { width: size, height: size, borderRadius: square ? RADIUS.sm : size / 2 }
   return (
     <View aria-hidden style={[styles.frame, frame, { backgroundColor: color ?? `${primary}1f` }]}>
       {imageUrl && imageUrl !== brokenUrl ? (
         <Image source={{ uri: imageUrl }} onError={() => setBrokenUrl(imageUrl)} style={frame} />
       ) : icon ? (
-        <Icon name={icon} size={size / 2} tone={color ? 'onPrimary' : 'primary'} />
+        <Icon name={icon} size={size / 2} tone={ink} />
       ) : (
-        <Label
-          kind="strong"
-          tone={color ? 'onPrimary' : 'primary'}
-          style={{ fontSize: size * 0.38, lineHeight: size * 0.5 }}
-        >
+        <Label kind="strong" tone={ink} style={{ fontSize: size * 0.38, lineHeight: size * 0.5 }}>
           {initials}
         </Label>
       )}

@@ -13,6 +13,7 @@ import { RADIUS, SPACE, TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { showToast } from '@/services/domain/app-functions'
 import { selectionTick } from '@/services/platform/device/haptics'
+import { inkOn } from '@/utils/contrast'
 
 import type { GlyphName } from './glyph'
 import { Icon } from './Icon'
@@ -76,7 +77,7 @@ export function Button({
   const palette = usePalette()
   const { press, isBusy: isWorking } = usePress(onPress)
   const isBusy = loading || isWorking
-  const tone = TONES[variant]
+  const tone = bgColor && variant === 'primary' ? inkOn(bgColor) : TONES[variant]
   const shownIcon = typeof icon === 'string' ? <Icon name={icon} tone={tone} /> : icon
 
   return (

@@ -119,5 +119,5 @@ const styles = StyleSheet.create({
   },
   body: { flex: 1 },
   shrinking: { flexShrink: 1 },
-  footer: { paddingVertical: 12, paddingHorizontal: 20, borderTopWidth: StyleSheet.hairlineWidth },
+  footer: { paddingVertical: 12, paddingHorizontal: 16, borderTopWidth: StyleSheet.hairlineWidth },
 })

@@ -33,12 +33,12 @@ export function ConfirmationDialog({
   confirmButtonStyle = 'primary',
   ...card
 }: ConfirmationDialogProps) {
-  const { borderColor } = usePalette()
+  const { borderColor, primaryText } = usePalette()
   return (
     <DialogCard {...card} visible={visible} title={title} description={description} onBack={onCancel}>
       {highlightedText ? (
         <View style={styles.highlight}>
-          <ThemedText style={styles.highlightText}>{highlightedText}</ThemedText>
+          <ThemedText style={[styles.highlightText, { color: primaryText }]}>{highlightedText}</ThemedText>
         </View>
       ) : null}
       <View style={styles.buttons}>
@@ -63,6 +63,6 @@ const styles = StyleSheet.create({
     borderRadius: RADIUS.lg,
     backgroundColor: `${BRAND_ACCENT}15`,
   },
-  highlightText: { color: BRAND_ACCENT, fontSize: 16, fontFamily: Fonts.bold, textAlign: 'center' },
+  highlightText: { fontSize: 16, fontFamily: Fonts.bold, textAlign: 'center' },
   buttons: { flexDirection: 'row', gap: 10 },
 })

@@ -54,7 +54,7 @@ export function DialogCard({
           </ThemedText>
           {description ? (
             <ScrollView style={styles.scroll}>
-              <ThemedText style={[styles.description, { color: `${palette.text}80` }]}>
+              <ThemedText style={[styles.description, { color: palette.mutedText }]}>
                 {description}
               </ThemedText>
             </ScrollView>

@@ -4,11 +4,21 @@ import type { Palette } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 
-export type Tone = 'plain' | 'muted' | 'primary' | 'success' | 'warning' | 'danger' | 'onPrimary'
+export type Tone =
+  | 'plain'
+  | 'muted'
+  | 'primary'
+  | 'success'
+  | 'warning'
+  | 'danger'
+  | 'onPrimary'
+  /** On a picture, or on a colour that is the same in both themes. */
+  | 'white'
+  | 'black'
 
 export function colorOf(tone: Tone, palette: Palette): string {
-  if (tone === 'plain') return palette.text
-  return tone === 'muted' ? palette.mutedText : palette[tone]
+  const named = { plain: palette.text, muted: palette.mutedText, primary: palette.primaryText }
+  return { ...palette, ...named }[tone]
 }
 
 const kinds = StyleSheet.create({

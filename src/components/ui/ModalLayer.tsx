@@ -5,7 +5,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { useBackAction } from '@/hooks/useBackAction'
 
 import { AboveKeyboard } from './AboveKeyboard'
-import { HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
+import { Concealed, HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
 import { noteTap } from './SecondTapShield'
 
 interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
@@ -18,6 +18,7 @@ interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' 
 /** What every modal of the kit is drawn in. */
 export function ModalLayer({ label, visible = true, children, onRequestClose, ...rest }: ModalLayerProps) {
   const hasOverlays = use(HasOverlays)
+  const isConcealed = use(Concealed)
   const layer = useLayer(visible && hasOverlays)
   // Android tells the modal itself of its Back.
   useBackAction(() => onRequestClose?.(), visible && Platform.OS === 'web')
@@ -43,7 +44,11 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
       {...rest}
     >
       {/* Gestures do not reach a modal's window from the root of the app's. */}
-      <GestureHandlerRootView style={styles.fill} onStartShouldSetResponderCapture={noteTap}>
+      <GestureHandlerRootView
+        aria-hidden={isConcealed}
+        style={[styles.fill, isConcealed && styles.concealed]}
+        onStartShouldSetResponderCapture={noteTap}
+      >
         <AboveKeyboard>
           <OwnLayer value={layer}>{children}</OwnLayer>
         </AboveKeyboard>
@@ -53,4 +58,4 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
   )
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 } })
+const styles = StyleSheet.create({ fill: { flex: 1 }, concealed: { opacity: 0, pointerEvents: 'none' } })

@@ -6,6 +6,7 @@ import { createStore, useStore } from 'zustand'
 import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
 import { ignoreSecondTap, noteTap, SecondTapShield } from './SecondTapShield'
+import { useArrowKeys } from './useArrowKeys'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
@@ -34,6 +35,9 @@ export function useLayer(isShown: boolean): string {
   }, [id, isShown])
   return id
 }
+
+/** While the register is locked: what its screens have opened stays as it was, out of sight and reach. */
+export const Concealed = createContext(false)
 
 /** The modal that a component is drawn in; none on a screen. */
 export const OwnLayer = createContext<string | undefined>(undefined)
@@ -67,6 +71,7 @@ export const HasOverlays = createContext(false)
 
 /** Around the whole app. */
 export function OverlayProvider({ children }: { children: ReactNode }) {
+  useArrowKeys()
   return (
     <HasOverlays value>
       <View style={styles.fill} onStartShouldSetResponderCapture={noteTap}>

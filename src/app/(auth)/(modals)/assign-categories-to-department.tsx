@@ -1,1 +1,1 @@
-export { AssignCategoriesToDepartmentModal as default } from '@/components/departments/AssignToDepartment'
+export { AssignCategoriesRoute as default } from '@/components/departments/AssignToDepartmentRoutes'

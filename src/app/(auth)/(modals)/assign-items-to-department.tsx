@@ -1,1 +1,1 @@
-export { AssignItemsToDepartmentModal as default } from '@/components/departments/AssignToDepartment'
+export { AssignItemsRoute as default } from '@/components/departments/AssignToDepartmentRoutes'

@@ -1,1 +1,1 @@
-export { AssignTeamMembersToDepartmentModal as default } from '@/components/departments/AssignToDepartment'
+export { AssignTeamMembersRoute as default } from '@/components/departments/AssignToDepartmentRoutes'

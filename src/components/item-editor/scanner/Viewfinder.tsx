@@ -15,17 +15,17 @@ const CORNERS = [
 
 /** The frame over the camera's picture is only a guide: a code counts wherever it is seen. */
 export function Viewfinder({ children }: { children: ReactNode }) {
-  const { onPrimary } = usePalette()
+  const { white } = usePalette()
   return (
     <View style={styles.picture}>
       {children}
       <View style={[StyleSheet.absoluteFill, styles.dimmed]}>
         <View style={styles.frame}>
           {CORNERS.map((corner, index) => (
-            <View key={index} style={[styles.corner, corner, { borderColor: onPrimary }]} />
+            <View key={index} style={[styles.corner, corner, { borderColor: white }]} />
           ))}
         </View>
-        <Label kind="strong" tone="onPrimary" center>
+        <Label kind="strong" tone="white" center>
           Position the barcode within the frame
         </Label>
       </View>

@@ -3,6 +3,7 @@ import { Image, StyleSheet, View } from 'react-native'
 import { Label } from '@/components/ui/Label'
 import { RADIUS, SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { inkOn } from '@/utils/contrast'
 
 interface TilePreviewProps {
   imageUri: string | null
@@ -16,7 +17,7 @@ export function TilePreview({ imageUri, color, label }: TilePreviewProps) {
     return <Image accessibilityLabel="Tile image" source={{ uri: imageUri }} style={styles.disc} />
   return (
     <View style={[styles.disc, styles.lettered, { backgroundColor: color || modalMutedSurface }]}>
-      <Label kind="strong" tone={color ? 'onPrimary' : 'muted'} center numberOfLines={3}>
+      <Label kind="strong" tone={color ? inkOn(color) : 'muted'} center numberOfLines={3}>
         {label || 'New Item'}
       </Label>
     </View>

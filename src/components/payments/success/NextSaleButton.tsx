@@ -11,14 +11,14 @@ interface NextSaleButtonProps {
 
 /** Nearly every sale ends with it: a cashier finds it without looking. */
 export function NextSaleButton({ label, onPress }: NextSaleButtonProps) {
-  const { primary } = usePalette()
+  const { primary, onPrimary } = usePalette()
   return (
     <PressableOpacity
       variant="active"
       onPress={onPress}
       style={[styles.button, { backgroundColor: primary }]}
     >
-      <Text numberOfLines={1} adjustsFontSizeToFit style={styles.label}>
+      <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.label, { color: onPrimary }]}>
         {label}
       </Text>
     </PressableOpacity>
@@ -34,5 +34,5 @@ const styles = StyleSheet.create({
     borderRadius: 20,
     borderCurve: 'continuous',
   },
-  label: { fontSize: 34, fontFamily: Fonts.bold, color: '#ffffff' },
+  label: { fontSize: 34, fontFamily: Fonts.bold },
 })

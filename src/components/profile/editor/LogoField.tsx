@@ -22,7 +22,7 @@ export function LogoField({ editor }: { editor: ProfileEditor }) {
           />
         ) : (
           <View style={[styles.preview, styles.empty]}>
-            <Label kind="strong" tone="onPrimary">
+            <Label kind="strong" tone="white">
               Logo
             </Label>
           </View>

@@ -8,7 +8,13 @@ import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { FixedPalette } from '@/hooks/theme/usePalette'
 
-const PALETTE = { ...Colors.dark, primary: BRAND_ACCENT, mutedText: '#d4d4d8' }
+const PALETTE = {
+  ...Colors.dark,
+  primary: BRAND_ACCENT,
+  primaryText: '#c4a1ff',
+  onPrimary: '#ffffff',
+  mutedText: '#d4d4d8',
+}
 
 /** The welcome screen's picture under a dark veil, whatever the theme. */
 export function WizardFrame({ children }: { children: ReactNode }) {

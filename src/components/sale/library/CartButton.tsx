@@ -11,7 +11,7 @@ export const CART_BUTTON_HEIGHT = 52
 
 /** The way to the cart on a phone. */
 export function CartButton({ onPress }: { onPress: () => void }) {
-  const { primary } = usePalette()
+  const { primary, onPrimary } = usePalette()
   const formatMoney = useCurrencyFormatter()
   const total = usePOSCart((cart) => cart.total)
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
@@ -23,7 +23,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
       onPress={onPress}
       style={[styles.button, { backgroundColor: primary }]}
     >
-      <Text numberOfLines={1} style={styles.label}>
+      <Text numberOfLines={1} style={[styles.label, { color: onPrimary }]}>
         {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(total)}`}
       </Text>
     </PressableOpacity>
@@ -41,5 +41,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingHorizontal: 16,
   },
-  label: { fontSize: 16, fontFamily: Fonts.bold, color: '#ffffff', fontVariant: ['tabular-nums'] },
+  label: { fontSize: 16, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
 })

@@ -2,13 +2,15 @@ import { Image, StyleSheet, Text, View } from 'react-native'
 
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { inkOn } from '@/utils/contrast'
 
 import { initialsOf } from './item-offer'
 import { ItemButton, type ShownItem } from './ItemButton'
 import { sideRoom } from './side-room'
 
 export function ItemLine({ isTablet, ...shown }: ShownItem & { isTablet: boolean }) {
-  const { text, borderColor } = usePalette()
+  const palette = usePalette()
+  const { text, borderColor } = palette
   const { name, image_url, tile_color } = shown.item
   const size = isTablet ? 44 : 38
   return (
@@ -20,7 +22,9 @@ export function ItemLine({ isTablet, ...shown }: ShownItem & { isTablet: boolean
           tile_color && { backgroundColor: tile_color },
         ]}
       >
-        <Text style={[styles.initials, { color: tile_color ? '#ffffff' : text }]}>{initialsOf(name)}</Text>
+        <Text style={[styles.initials, { color: tile_color ? palette[inkOn(tile_color)] : text }]}>
+          {initialsOf(name)}
+        </Text>
         {image_url ? (
           <Image key={image_url} source={{ uri: image_url }} style={StyleSheet.absoluteFill} />
         ) : null}

@@ -20,7 +20,7 @@ export function SubcategoryStrip({
   activeSubcategory,
   setActiveSubcategory,
 }: SubcategoryStripProps) {
-  const { text, borderColor } = usePalette()
+  const { text, mutedText, borderColor } = usePalette()
   const { isTablet } = usePosLayout()
   if (subcategories.length === 0) return null
 
@@ -46,7 +46,7 @@ export function SubcategoryStrip({
             >
               <Text
                 numberOfLines={1}
-                style={[styles.name, isActive ? [styles.active, { color: text }] : { color: `${text}80` }]}
+                style={[styles.name, isActive ? [styles.active, { color: text }] : { color: mutedText }]}
               >
                 {name}
               </Text>

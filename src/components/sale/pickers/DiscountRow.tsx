@@ -17,14 +17,14 @@ interface DiscountRowProps {
 }
 
 export function DiscountRow({ discount, isApplied, isForCartsOnly, onPress }: DiscountRowProps) {
-  const { primary, text, borderColor } = usePalette()
+  const { primary, onPrimary, text, borderColor } = usePalette()
   const formatMoney = useCurrencyFormatter()
   const { name, type, amount } = discount
 
   const worth = type === 'amount' ? formatMoney(amount ?? 0) : formatDisplayValue(discount)
   const value = isForCartsOnly ? '—' : worth
   const detail = isForCartsOnly ? 'Cart-level only' : `${value} off`
-  const color = isApplied ? '#ffffff' : text
+  const color = isApplied ? onPrimary : text
 
   return (
     <PressableOpacity

@@ -19,7 +19,7 @@ import { showDetail } from '../detail/selection'
 import { LineTexts } from './LineTexts'
 import { Paper, PaperHead } from './Paper'
 import { listLinesOf } from './rules'
-import { formatDisplayTicketId, NO_MATCHING_LINES, ticketTitle } from './texts'
+import { formatDisplayTicketId, hiddenLinesText, NO_MATCHING_LINES, ticketTitle } from './texts'
 
 const MARK_SIZE = 22
 
@@ -31,6 +31,7 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const { mutateAsync: setLineStatus } = useUpdateTicketItemStatus()
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
+  const hiddenCount = ticket.items.length - lines.length
   const isCompleted = ticket.status === 'completed'
   const isUnsent = ticket.sync_status === 'pending'
   const [title, code] = [ticketTitle(ticket), formatDisplayTicketId(ticket)]
@@ -72,6 +73,11 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
       ))}
       <PressableOpacity onPress={open} style={styles.foot}>
         {lines.length === 0 && departmentIds.length > 0 && <Label tone="muted">{NO_MATCHING_LINES}</Label>}
+        {hiddenCount > 0 && (
+          <Label kind="caption" tone="muted" style={styles.hidden}>
+            {hiddenLinesText(hiddenCount)}
+          </Label>
+        )}
         <Divider />
         <Row between padding="md">
           <Label kind="overline" tone="muted">
@@ -117,5 +123,6 @@ const styles = StyleSheet.create({
     paddingVertical: SPACE.sm,
   },
   mark: { width: MARK_SIZE },
+  hidden: { paddingHorizontal: SPACE.md, paddingBottom: SPACE.sm },
   foot: { flexGrow: 1, justifyContent: 'flex-end' },
 })

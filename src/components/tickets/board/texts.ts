@@ -7,6 +7,10 @@ type Money = (amount: number) => string
 
 export const NO_MATCHING_LINES = 'No items match the selected departments.'
 
+/** Beside a total that counts them: this device shows some departments only. */
+export const hiddenLinesText = (count: number) =>
+  `${count === 1 ? '1 item' : `${count} items`} of other departments not shown`
+
 export const orderNumberOf = ({ id }: Ticket) => `Order #${id.slice(0, 6)}`
 
 /** On the board, where the guest comes first. */

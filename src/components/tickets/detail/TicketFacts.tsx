@@ -11,7 +11,7 @@ import type { TicketWithItems } from '@/types/ticket'
 
 import { LineTexts } from '../board/LineTexts'
 import { listLinesOf } from '../board/rules'
-import { formatDisplayTicketId, NO_MATCHING_LINES, ticketTitle } from '../board/texts'
+import { formatDisplayTicketId, hiddenLinesText, NO_MATCHING_LINES, ticketTitle } from '../board/texts'
 
 /** The total is the whole ticket's, also where this device shows only some departments. */
 export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
@@ -19,6 +19,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
   const total = useAmountDue(ticket)
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
+  const hiddenCount = ticket.items.length - lines.length
   return (
     <>
       <Column gap="xs">
@@ -42,6 +43,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
             <Label figure>{money(line.total_price)}</Label>
           </Row>
         ))}
+        {hiddenCount > 0 && <Label tone="muted">{hiddenLinesText(hiddenCount)}</Label>}
       </Section>
       <Divider />
       <Row>

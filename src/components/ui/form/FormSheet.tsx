@@ -12,6 +12,7 @@ import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { Footer, SideDrawer } from '@/components/ui/screen/SideDrawer'
 import { TakeBack } from '@/components/ui/screen/TakeBack'
 
+import { OpenForm } from './OpenForm'
 import { type FormFlow, useFormFlow } from './useFormFlow'
 
 interface FormSheetProps<Values extends FieldValues> extends FormFlow<Values> {
@@ -50,7 +51,7 @@ export function FormSheet<Values extends FieldValues>({
   children,
   ...flow
 }: FormSheetProps<Values>) {
-  const { save, close, isSaving, failure } = useFormFlow(flow)
+  const { save, close, mayLeave, isSaving, failure } = useFormFlow(flow)
   const header = { title, subtitle, onClose: close }
   const body = scrolls ? <Page>{children}</Page> : children
   const footer = (
@@ -76,6 +77,7 @@ export function FormSheet<Values extends FieldValues>({
     return (
       <AboveKeyboard>
         <TakeBack onBack={close} />
+        <OpenForm mayLeave={mayLeave} />
         <ScreenHeader {...header} actions={actions} />
         {body}
         <Footer>{footer}</Footer>

@@ -18,7 +18,7 @@ export function SwitchRow({
   onChange,
   ...row
 }: RowProps & { value: boolean; onChange: (value: boolean) => unknown }) {
-  const { primary, outline, onPrimary } = usePalette()
+  const { primary, outline, white } = usePalette()
   return (
     <SettingRow
       {...row}
@@ -28,7 +28,7 @@ export function SwitchRow({
       onPress={() => onChange(!value)}
       trailing={
         <View style={[styles.track, value && styles.on, { backgroundColor: value ? primary : outline }]}>
-          <View style={[styles.thumb, { backgroundColor: onPrimary }]} />
+          <View style={[styles.thumb, { backgroundColor: white }]} />
         </View>
       }
     />

@@ -44,7 +44,7 @@ export function TextField({
         ) : null}
         <TextInput
           accessibilityLabel={label ?? input.placeholder}
-          placeholderTextColor={`${mutedText}b0`}
+          placeholderTextColor={mutedText}
           {...input}
           {...scanned}
           onFocus={(event) => {

@@ -23,7 +23,7 @@ export interface FormFlow<Values extends FieldValues> {
   discard?: Partial<Question>
 }
 
-const DISCARD: Question = {
+export const DISCARD: Question = {
   title: 'Discard changes?',
   message: 'What you have entered will be lost.',
   confirmText: 'Discard',
@@ -65,15 +65,17 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
     if (isSaved) onSaved()
   }
 
-  /** Does nothing during a save: its outcome is about to be shown here. */
-  async function close() {
-    if (step.current === 'over') return onClose()
-    if (step.current !== 'editing') return
+  /** Not during a save: its outcome is about to be shown here. */
+  async function mayLeave(): Promise<boolean> {
+    if (step.current !== 'editing') return step.current === 'over'
+    if (!(hasChanges ?? isDirty)) return true
     step.current = 'asking'
-    const mayClose = !(hasChanges ?? isDirty) || (await confirm({ ...DISCARD, ...discard }))
+    const isAgreed = await confirm({ ...DISCARD, ...discard })
     step.current = 'editing'
-    if (mayClose) onClose()
+    return isAgreed
   }
 
-  return { save, close: () => void close(), isSaving, failure }
+  const close = () => void mayLeave().then((isAgreed) => isAgreed && onClose())
+
+  return { save, close, mayLeave, isSaving, failure }
 }

@@ -1,1 +1,1 @@
-export { CustomizeReportModal as default } from '@/components/reports/CustomizeReportModal'
+export { CustomizeReportRoute as default } from '@/components/reports/ReportEditorRoutes'

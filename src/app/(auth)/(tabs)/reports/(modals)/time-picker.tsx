@@ -1,1 +1,1 @@
-export { TimePickerModal as default } from '@/components/reports/TimePickerModal'
+export { TimePickerRoute as default } from '@/components/reports/ReportEditorRoutes'

@@ -1,0 +1,21 @@
+import { useState } from 'react'
+
+import { covers } from '@/services/domain/team-permissions/standing'
+import { useCurrentTeamMember, useIsBusinessOwnerMode, useTeamStore } from '@/store/useTeamStore'
+
+/**
+ * Counts how often the register has gone to somebody with fewer rights than whoever had it before: what the one
+ * has left open was opened with rights that the other does not have. It rests while nobody has the register.
+ */
+export function useHandOvers(isResting: boolean): number {
+  const member = useCurrentTeamMember()
+  const role = useTeamStore((state) => state.getCurrentRole())
+  const isOwner = useIsBusinessOwnerMode()
+  const [last, setLast] = useState({ member, role, isOwner, count: 0 })
+
+  if (!isResting && last.member?.id !== member?.id) {
+    const keepsAll = isOwner || (!last.isOwner && covers({ member, role }, last))
+    setLast({ member, role, isOwner, count: keepsAll ? last.count : last.count + 1 })
+  }
+  return last.count
+}

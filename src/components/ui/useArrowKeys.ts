@@ -1,0 +1,2 @@
+/** For browsers. Android moves the focus itself. */
+export const useArrowKeys = (): void => undefined
