@@ -16,6 +16,7 @@ async function main() {
   await measureReport()
   await runWithBackend('sale-traffic.ts')
   await runWithBackend('history.ts')
+  await runWithBackend('report-traffic.ts')
   await runWithBackend('item-import.ts')
 }
 

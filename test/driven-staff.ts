@@ -15,6 +15,8 @@ import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
+import { setClock } from './moved-clock'
+
 export type StaffStep =
   | { step: 'sign in'; email: string; password: string; locationId: string }
   | { step: 'PIN'; pin: string }
@@ -24,15 +26,6 @@ export type StaffStep =
 
 /** What the staff does at a driven register, at an hour of the day that `dayStart` began. */
 export type StaffOrder = StaffStep & { do: 'staff'; dayStart: number; hour: number }
-
-const RealDate = Date
-let ahead = 0
-globalThis.Date = class extends RealDate {
-  constructor(...given: []) {
-    super(...(given.length > 0 ? given : ([RealDate.now() + ahead] as unknown as [])))
-  }
-  static now = () => RealDate.now() + ahead
-} as DateConstructor
 
 const keeper = createSessionKeeper({ queryClient, show: () => undefined, report: () => undefined })
 let isStarted = false
@@ -66,7 +59,7 @@ async function switchTo(locationId: string) {
 }
 
 export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
-  ahead = order.dayStart + order.hour * 3_600_000 - RealDate.now()
+  setClock(order.dayStart + order.hour * 3_600_000)
   switch (order.step) {
     case 'sign in':
       return signIn(order)

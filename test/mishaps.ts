@@ -42,12 +42,12 @@ globalThis.fetch = async (...request) => {
     return answer
   } finally {
     requestsUnderWay--
-    lastActivity = Date.now()
+    lastActivity = performance.now()
   }
 }
 
 function countStatement() {
-  lastActivity = Date.now()
+  lastActivity = performance.now()
   if (mishaps.statementsLeft === undefined) return
   if (mishaps.statementsLeft-- === 0) die()
 }
@@ -70,6 +70,6 @@ Database.prototype.prepare = function (this: Database.Database, sql: string) {
 
 /** When nothing has been sent or written for a moment: what an action has begun in the background is done. */
 export async function whenIdle(): Promise<void> {
-  while (requestsUnderWay > 0 || Date.now() - lastActivity < 12)
+  while (requestsUnderWay > 0 || performance.now() - lastActivity < 12)
     await new Promise((resolve) => setTimeout(resolve, 4))
 }

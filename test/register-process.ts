@@ -12,11 +12,11 @@ export function endRegisterProcesses(): void {
 const noMishaps: Mishaps = { requests: [] }
 
 /** A register in a process of its own. The program answers each order with `{ result }` or `{ error }`. */
-export function startRegisterProcess(program: string, files: string) {
+export function startRegisterProcess(program: string, files: string, settings: Record<string, string> = {}) {
   const register = fork(resolve(program), {
     execArgv: ['--require', 'tsx/cjs'],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-    env: { ...process.env, REGISTER_DATA_DIR: files },
+    env: { ...process.env, ...settings, REGISTER_DATA_DIR: files },
   })
   running.add(register)
   register.once('exit', () => running.delete(register))

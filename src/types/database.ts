@@ -3464,6 +3464,16 @@ export type Database = {
         Args: never
         Returns: string
       }
+      get_sales_marks: {
+        Args: {
+          p_user_id: string
+          p_start: string
+          p_end: string
+          p_location_id?: string | null
+          p_member_id?: string | null
+        }
+        Returns: Json
+      }
       get_unified_sales_report: {
         Args: {
           p_user_id: string

@@ -1,11 +1,11 @@
+import { tellRun } from '../random-runs'
 import { playEvening } from './play'
-import { tellEvening } from './tell'
 
 test.each([{ seed: 1 }, { seed: 2 }, { seed: 3 }])(
   'after a random evening every unit and payment is where it belongs, seed $seed',
   async ({ seed }) => {
     const evening = await playEvening(seed)
-    if (evening.wrongs.length > 0) throw new Error(tellEvening(evening))
+    if (evening.wrongs.length > 0) throw new Error(tellRun(evening))
   },
 )
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 
 import { createDice } from '../dice'
 import type { Mishaps } from '../mishaps'
+import type { Run } from '../random-runs'
 import { audit, compareLists } from './audit'
 import { countUnits, listUnits } from './ledger'
 import { ask, createMoves, type Move, sync } from './moves'
@@ -11,14 +12,6 @@ import { createNotebook } from './notebook'
 import type { Order, SeenTicket } from './orders'
 import { goneUnits, openShop, readBooks } from './shop'
 import { createStation, type Station } from './station'
-
-export interface Evening {
-  seed: number
-  /** A line for each thing that happened. */
-  story: string[]
-  /** Empty when every unit and every payment is where it belongs. */
-  wrongs: string[]
-}
 
 const stepCount = 70
 
@@ -28,7 +21,7 @@ const noMishaps = { mishaps: { requests: [] } as Mishaps, words: '' }
  * Two or three waiters, each at a register of their own. On a calm evening nothing goes wrong, and each looks first and
  * finishes a ticket before others touch it.
  */
-export async function playEvening(seed: number, { isCalm = false } = {}): Promise<Evening> {
+export async function playEvening(seed: number, { isCalm = false } = {}): Promise<Run> {
   // The first throws of neighbouring seeds are nearly the same.
   const roll = createDice(Math.imul(seed, 0x9e3779b1))
   const pick = <Entry>(list: readonly Entry[]): Entry => list[roll(list.length)]!

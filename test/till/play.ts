@@ -4,22 +4,15 @@ import { join } from 'node:path'
 
 import { createDice } from '../dice'
 import type { Mishaps } from '../mishaps'
+import type { Run } from '../random-runs'
 import { startRegisterProcess } from '../register-process'
 import { audit, type Guest } from './audit'
 import type { Answer, ByHand, NewLine, Order, Sale } from './orders'
 import { startPhones } from './phones'
 import { goneUnits, openShop, readBooks } from './shop'
 
-export interface Day {
-  seed: number
-  /** A line for each thing that happened. */
-  story: string[]
-  /** Empty when the money taken is the money booked, and every good was sold once. */
-  wrongs: string[]
-}
-
 /** One cashier serves one guest after the other. Some pay twice, some late, some go away. */
-export async function playDay(seed: number): Promise<Day> {
+export async function playDay(seed: number): Promise<Run> {
   // The first throws of neighbouring seeds are nearly the same.
   const roll = createDice(Math.imul(seed, 0x9e3779b1))
   const pick = <Entry>(list: readonly Entry[]): Entry => list[roll(list.length)]!
@@ -285,7 +278,3 @@ export async function playDay(seed: number): Promise<Day> {
     rmSync(files, { recursive: true, force: true })
   }
 }
-
-/** What a person reads about a day that has ended wrong. */
-export const tellDay = ({ seed, story, wrongs }: Day): string =>
-  [`Day ${seed}`, ...story, 'What is wrong:', ...wrongs.map((wrong) => `    ${wrong}`)].join('\n')

@@ -44,8 +44,11 @@ import type { Answer, ByHand, Dish, Order, Sale, Seen } from './orders'
 
 let userId = ''
 let menu: Dish[] = []
-const cart = createCart()
+export const cart = createCart()
 const till = { cart, alert: queueAlert }
+
+/** What a program that imports this one can do besides, by the names of its orders. */
+export const furtherOrders: Record<string, (order: never) => Promise<unknown>> = {}
 const splitNow = useSplitPaymentStore.getState
 
 const taxes = [
@@ -187,6 +190,8 @@ const refreshCatalog = (owner: string, locationId: string) =>
 async function carryOut(order: Order): Promise<unknown> {
   leaveScreen()
   leaveScreen = () => undefined
+  const further = furtherOrders[order.do]
+  if (further) return further(order as never)
   switch (order.do) {
     case 'open':
       return open(order)

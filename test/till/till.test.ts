@@ -1,9 +1,10 @@
-import { playDay, tellDay } from './play'
+import { tellRun } from '../random-runs'
+import { playDay } from './play'
 
 test.each([{ seed: 1 }, { seed: 2 }])(
   'after a random day the money taken is the money booked, seed $seed',
   async ({ seed }) => {
     const day = await playDay(seed)
-    if (day.wrongs.length > 0) throw new Error(tellDay(day))
+    if (day.wrongs.length > 0) throw new Error(tellRun(day))
   },
 )

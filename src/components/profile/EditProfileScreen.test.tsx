@@ -55,7 +55,7 @@ test('broken rules are shown, follow the typing and write nothing', async () => 
   await press('Save Changes')
   await screen.findByText('Username must be at least 3 characters')
   screen.getByText('Business name is required')
-  for (const number of ['075421033', '0754210336123', '+754210336']) {
+  for (const number of ['075421033', '07542103361', '+0754210336']) {
     await fill('Mobile Number', number)
     await screen.findByText('Please enter a valid 10-digit mobile number')
   }

@@ -5,7 +5,8 @@ import { Icon } from '@/components/ui/Icon'
 import type { ProfileEditor } from './useProfileEditor'
 
 export function DetailFields({ editor, withIcons }: { editor: ProfileEditor; withIcons?: boolean }) {
-  const { control } = editor.form
+  const { control, formState } = editor.form
+  const { defaultValues: stored } = formState
   const icon = (name: GlyphName) => withIcons && <Icon name={name} tone="muted" />
   return (
     <>
@@ -30,7 +31,10 @@ export function DetailFields({ editor, withIcons }: { editor: ProfileEditor; wit
         rules={{
           required: 'Mobile number is required',
           // The wizard takes up to 12 digits: what it stored must not keep the owner from saving.
-          pattern: { value: /^\+?[0-9]{10,12}$/, message: 'Please enter a valid 10-digit mobile number' },
+          validate: (number) =>
+            number === stored?.mobileNumber ||
+            /^[0-9]{10}$/.test(number) ||
+            'Please enter a valid 10-digit mobile number',
         }}
       />
       <FormField

@@ -1,8 +1,11 @@
+import { createDice } from '@test/dice'
 import { failNext } from '@test/owner-session'
 import { type Shop, signInToShop } from '@test/shop'
 import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
 import { sellElsewhere } from '@test/transactions'
 import { until } from '@test/until'
+import { addHours } from 'date-fns/addHours'
+import { subDays } from 'date-fns/subDays'
 import { randomUUID } from 'node:crypto'
 
 import type { ReportPreset } from '@/types/report'
@@ -50,11 +53,14 @@ function open(preset: ReportPreset = 'today') {
   return { ...report, getState, counts }
 }
 
-/** The feed is live once it has had the newest sales read a second time. */
+const asksForChanges = () =>
+  requests.mock.calls.filter(([url]) => String(url).includes('/rpc/get_sales_marks')).length
+
+/** The feed is live once it has had the report ask for changes. */
 async function openLive() {
   const report = open()
   stop = report.follow()
-  await until(async () => readsOf('payments').length === 2)
+  await until(async () => asksForChanges() > 0)
   await report.setFilter(filterFromPreset('today'))
   requests.mockClear()
   return report
@@ -135,11 +141,90 @@ test('a period behind the newest 500 is read in pages, once; past the limit the 
   for (const preset of ['today', 'last-month'] as const) await report.setFilter(filterFromPreset(preset))
   expect(readsOf('payments')).toEqual([])
 
-  const cut = await fetchPeriod(ownerAudience(shop), lastMonth, new AbortController().signal, jest.fn(), 1000)
+  const cut = await fetchPeriod(ownerAudience(shop), lastMonth, { most: 1000 })
   expect(coverageNoteOf(cut, lastMonth, true)).toMatch(
     /^Totals cover the whole period. Details cover only the newest 1,000 payments, from \w+ 01, /,
   )
   expect(coverageNoteOf(cut, lastMonth, false)).toMatch(/^Totals and details cover only the newest 1,000/)
+})
+
+test.each([1, 2, 3])(
+  'whoever comes back sees what a new report would, whatever has changed, seed %i',
+  async (seed) => {
+    const roll = createDice(seed)
+    const pick = <Entry>(list: readonly Entry[]) => list[roll(list.length)]!
+    const lastMonth = filterFromPreset('last-month')
+    const aDay = () => addHours(lastMonth.startDate, roll(27 * 24)).toISOString()
+    await sell(500)
+    const ids: number[] = []
+    for (let count = 0; count < 12; count++) ids.push(...(await sell(1 + roll(9), { created_at: aDay() })))
+    const line = { payment_id: ids[0], total_price: 10 }
+    await shop.client.from('payment_items').insert([line, line]).throwOnError()
+
+    const payments = () => shop.client.from('payments')
+    const lines = () => shop.client.from('payment_items')
+    const changes: (() => PromiseLike<unknown>)[] = [
+      // Sold offline, and sent later
+      async () => ids.push(...(await sell(1 + roll(3), { created_at: aDay() }))),
+      () =>
+        payments()
+          .delete()
+          .eq('id', ids.splice(roll(ids.length), 1)[0])
+          .throwOnError(),
+      () => payments().delete().eq('id', ids.pop()).throwOnError(),
+      () => payments().update({ created_at: aDay() }).eq('id', pick(ids)).throwOnError(),
+      () => payments().update({ payment_status: 'Paid Twice' }).eq('id', pick(ids)).throwOnError(),
+      () =>
+        lines()
+          .insert({ payment_id: pick(ids), total_price: 5 })
+          .throwOnError(),
+      () =>
+        lines()
+          .update({ total_price: roll(100) })
+          .eq('payment_id', pick(ids))
+          .throwOnError(),
+      () => lines().delete().eq('payment_id', pick(ids)).throwOnError(),
+    ]
+    const salesOf = ({ getState }: ReturnType<typeof open>) =>
+      [...getState().figures.countedPayments].sort((one, other) => one.id - other.id)
+
+    const report = open('last-month')
+    for (let visit = 0; visit < 8; visit++) {
+      const leave = report.follow()
+      await report.setFilter(lastMonth)
+      const fresh = open('last-month')
+      await fresh.refresh()
+      expect(salesOf(report)).toEqual(salesOf(fresh))
+      // Some changes are seen before the report is left, and may be undone later.
+      for (let count = roll(3); count > 0; count--) await pick(changes)()
+      if (roll(2)) await report.setFilter(lastMonth)
+      leave()
+      for (let count = roll(4); count > 0; count--) await pick(changes)()
+    }
+  },
+)
+
+test('nobody reads again what has not changed, and "This Year" is a day longer every morning', async () => {
+  const { startDate, endDate } = filterFromPreset('last-month')
+  for (const day of [1, 2, 3, 20])
+    await sell(400, { created_at: addHours(startDate, 24 * day).toISOString() })
+  await sell(500)
+  const report = open('last-month')
+  const visit = async (end: Date) => {
+    const leave = report.follow()
+    await report.setFilter({ ...filterFromPreset('last-month'), endDate: end })
+    leave()
+  }
+  await visit(subDays(endDate, 1))
+  await visit(subDays(endDate, 1))
+  requests.mockClear()
+  await visit(subDays(endDate, 1))
+  expect(readsOf('payments')).toEqual([])
+
+  await sell(1, { created_at: addHours(startDate, 24 * 20).toISOString() })
+  await visit(endDate)
+  expect(report.getState().figures.countedPayments).toHaveLength(1601)
+  expect(readsOf('payments')).toHaveLength(1)
 })
 
 test('a period that hangs gives way to the next filter, and one that fails leaves title and figures', async () => {

@@ -122,14 +122,13 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
   /** Loads the report and keeps it up with the sales of all registers. Gives the function that ends this. */
   function follow(): () => void {
     let isFollowed = true
-    let bursts = 0
     const stopFeed = followChanges({
       name: `payments-reports-${audience.userId}`,
       tables: [{ table: 'payments', filter: `user_id=eq.${audience.userId}` }],
       async onBurst(burst) {
         // A sale waits for its turn: in a busy hour, a long period would otherwise never be read to its end.
         for (let awaited; awaited !== turns;) await (awaited = turns)
-        if (isFollowed && source.note(burst, ++bursts === 1)) await update()
+        if (isFollowed && source.note(burst)) await update()
       },
     })
     source.outdateAll()

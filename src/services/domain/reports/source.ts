@@ -1,8 +1,10 @@
 import type { Burst } from '@/services/platform/change-feed'
-import type { ReportAudience, ReportFilter, ReportRows, ReportSale } from '@/types/report'
+import type { ReportAudience, ReportFilter, ReportRows } from '@/types/report'
 
 import { fetchReportRows, withNamesFor } from './reads'
 import {
+  catchUpNewest,
+  catchUpSales,
   covers,
   fetchPayments,
   fetchPeriod,
@@ -17,21 +19,19 @@ import {
 interface Held {
   rows: ReportRows
   newest: SalesWindow
-  /** The last period that reached back further. */
+  /** The last period that reached back further. It is caught up with only when it is asked for. */
   period?: SalesWindow
+  isPeriodCurrent: boolean
 }
 
 interface Outdated {
-  everything?: boolean
-  allSales?: boolean
-  newestSales?: boolean
+  lists?: boolean
+  sales?: boolean
   ids: number[]
 }
 
-/** Beyond this, as after a register's day offline, pages are cheaper than lists of ids. */
+/** Beyond this, as after a register's day offline, whole days are cheaper than lists of ids. */
 const MOST_CHANGES = 500
-
-const idsOf = (sales: ReportSale[]) => new Set(sales.map(({ id }) => id))
 
 /** The rows of one audience, and what of them is out of date. Its two reads must not run at the same time. */
 export function createReportSource(audience: ReportAudience) {
@@ -39,52 +39,55 @@ export function createReportSource(audience: ReportAudience) {
   let held: Held | null = null
   let outdated: Outdated = { ids: [] }
 
-  const mark = ({ everything, allSales, newestSales, ids = [] }: Partial<Outdated>) => {
+  const mark = ({ lists, sales, ids = [] }: Partial<Outdated>) => {
     outdated = {
-      everything: outdated.everything || everything,
-      allSales: outdated.allSales || allSales,
-      newestSales: outdated.newestSales || newestSales,
+      lists: outdated.lists || lists,
+      sales: outdated.sales || sales,
       ids: [...outdated.ids, ...ids],
     }
   }
 
-  async function fetchAllData(): Promise<Held> {
-    const [rows, newest] = await Promise.all([fetchReportRows(audience), fetchPayments(audience)])
-    return { rows, newest }
+  async function fetchAllData(before: Held | null): Promise<Held> {
+    const [rows, newest] = await Promise.all([
+      fetchReportRows(audience),
+      before ? catchUpNewest(audience, before.newest) : fetchPayments(audience),
+    ])
+    return { rows, newest, period: before?.period, isPeriodCurrent: false }
   }
 
-  async function fetchNewest({ rows, newest: before, period }: Held): Promise<Held> {
-    const newest = await fetchPayments(audience)
-    const known = idsOf(before.sales)
-    const added = newest.sales.filter(({ id }) => !known.has(id))
+  async function fetchSales({ rows, newest: before, period }: Held): Promise<Held> {
+    const newest = await catchUpNewest(audience, before)
     return {
-      rows: await withNamesFor(added, rows, audience),
+      rows: await withNamesFor(newest.sales, rows, audience),
       newest,
-      period: period && withChanges(period, idsOf(newest.sales), newest.sales),
+      period,
+      isPeriodCurrent: false,
     }
   }
 
-  async function fetchChanged({ rows, newest, period }: Held, ids: Set<number>): Promise<Held> {
+  async function fetchChanged(before: Held, changed: number[]): Promise<Held> {
+    const { rows, newest, period } = before
+    const ids = new Set(changed)
     const found = await fetchSalesById(audience, [...ids])
     return {
+      ...before,
       rows: await withNamesFor(found, rows, audience),
       newest: withChanges(newest, ids, found),
       period: period && withChanges(period, ids, found),
     }
   }
 
-  async function fetchOutdated({ everything, allSales, newestSales, ids }: Outdated): Promise<Held> {
-    if (everything || !held) return fetchAllData()
-    if (allSales || ids.length > MOST_CHANGES) return fetchNewest({ ...held, period: undefined })
-    const fresh = newestSales ? await fetchNewest(held) : held
-    return ids.length > 0 ? fetchChanged(fresh, new Set(ids)) : fresh
+  async function fetchOutdated({ lists, sales, ids }: Outdated): Promise<Held> {
+    if (lists || !held) return fetchAllData(held)
+    if (sales || ids.length > MOST_CHANGES) return fetchSales(held)
+    return ids.length > 0 ? fetchChanged(held, ids) : held
   }
 
   return {
-    outdateAll: () => mark({ everything: true }),
+    outdateAll: () => mark({ lists: true }),
 
     /** The feed can only be narrowed to the owner. False when nothing in the burst concerns this audience. */
-    note({ changes, mayHaveMissed }: Burst, isFirst: boolean): boolean {
+    note({ changes, mayHaveMissed }: Burst): boolean {
       const ids = changes
         .flatMap((change) => [change.new, change.old] as Record<string, unknown>[])
         // Under row rules the hosted backend tells only the id of a row as it was.
@@ -92,8 +95,7 @@ export function createReportSource(audience: ReportAudience) {
           (row) => row.id && ownColumns.every(([column, value]) => !(column in row) || row[column] === value),
         )
         .map((row) => Number(row.id))
-      // Before its first burst the feed has missed only the moment since the load, later a whole outage.
-      mark({ newestSales: mayHaveMissed, allSales: mayHaveMissed && !isFirst, ids: [...new Set(ids)] })
+      mark({ sales: mayHaveMissed, ids: [...new Set(ids)] })
       return mayHaveMissed || ids.length > 0
     },
 
@@ -116,12 +118,14 @@ export function createReportSource(audience: ReportAudience) {
       onProgress: (progress: ReadProgress) => void,
     ) {
       if (!held) return null
-      const { rows, newest } = held
+      const { rows, newest, period, isPeriodCurrent } = held
       if (covers(newest, filter)) return { rows, sold: newest }
-      if (!held.period || !serves(held.period, filter)) {
-        held.period = await fetchPeriod(audience, filter, signal, onProgress)
-      }
-      return { rows, sold: held.period }
+      const reading = { signal, onProgress }
+      if (!period || !serves(period, filter))
+        held.period = await fetchPeriod(audience, filter, reading, period)
+      else if (!isPeriodCurrent) held.period = await catchUpSales(audience, period, reading)
+      held.isPeriodCurrent = true
+      return { rows, sold: held.period! }
     },
   }
 }
