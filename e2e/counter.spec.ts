@@ -123,9 +123,7 @@ test('Back closes the topmost sheet, and after a payment it is "New Sale"', asyn
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 2500 }])
 })
 
-test('the second tap of a double tap hits nothing', async ({ page }, { project }) => {
-  // On a phone the second tap on "Charge" still opens what lies beneath it in the list of payments.
-  test.fixme(project.name === 'phone')
+test('the second tap of a double tap hits nothing', async ({ page }) => {
   test.slow()
   const { add, read, openRegister } = await openStockedShop(page, [soda])
   const permissions = { pos: { read: true, update: true, charge_cart: true } }
@@ -146,6 +144,29 @@ test('the second tap of a double tap hits nothing', async ({ page }, { project }
   await sell(page, 'Soda')
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
   expect(await read('clock_sessions', 'is_active')).toEqual([{ is_active: true }])
+})
+
+test('no button that slides in passes beneath the finger', async ({ page }) => {
+  await openCounter(page)
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  const charge = button(page, /^Charge /)
+  const beneath = await page.evaluateHandle(
+    ({ x, y }) => {
+      const seen = new Set<string>()
+      const look = () => {
+        const pressable = document.elementFromPoint(x, y)?.closest('[role=button]')
+        if (pressable) seen.add(pressable.textContent)
+        requestAnimationFrame(look)
+      }
+      look()
+      return seen
+    },
+    await centreOf(charge),
+  )
+  await doubleTap(page, charge, button(page, 'Cash'))
+  await button(page, 'Cash').click({ trial: true })
+  expect(await beneath.evaluate((seen) => [...seen])).toEqual([expect.stringMatching(/^Charge/)])
 })
 
 test('a tap on another spot is meant, however quickly it comes', async ({ page }) => {

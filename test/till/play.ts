@@ -40,7 +40,10 @@ export async function playDay(seed: number): Promise<Run> {
     await register.ask(connection)
     told.push(...opened.result.told)
     register.onExit(() => {
-      if (!isOver) running = start()
+      if (isOver) return
+      running = start()
+      // Whoever gives the next order hears of it.
+      running.catch(() => undefined)
     })
     return register
   }

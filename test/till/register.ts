@@ -10,7 +10,8 @@ import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checko
 import { checkLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
 import { payByKenyanPush } from '@/services/app/checkout/pushes/kenyan-push'
 import { listPushes, updatePush } from '@/services/app/checkout/pushes/kept-pushes'
-import type { WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import { type WaitingSheet, waitingSheets } from '@/services/app/checkout/pushes/paid-push'
+import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
 import { payBySnippePush } from '@/services/app/checkout/pushes/snippe-push'
 import { recordAtOnce } from '@/services/app/checkout/record-at-once'
 import { createRecording } from '@/services/app/checkout/recording'
@@ -38,6 +39,7 @@ import { messageOf } from '@/utils/errors'
 
 import { anItem, aVariation } from '../catalog'
 import { connect, type Mishaps, prepareMishaps, whenIdle } from '../mishaps'
+import { until } from '../until'
 import type { Answer, ByHand, Dish, Order, Sale, Seen } from './orders'
 
 // The register of the day: its conductor says what the cashier does.
@@ -150,7 +152,7 @@ async function tender() {
 }
 
 let shownSheet: object | null = null
-let waiting: (() => void)[] = []
+const waiting: (() => void)[] = []
 const pause = () => new Promise<void>((resolve) => waiting.push(resolve))
 appEvents.on('PAID_IN_BACKGROUND', () => (shownSheet = null))
 
@@ -178,20 +180,33 @@ function push({ gateway, phone }: Extract<Order, { do: 'push' }>) {
 
 async function wait(minutes = 0) {
   for (const kept of listPushes()) updatePush(kept, { sentAt: kept.sentAt - minutes * 60_000 })
-  const awaited = waiting
-  waiting = []
-  for (const goOn of awaited) goOn()
+  async function hasEnded() {
+    for (const goOn of waiting.splice(0)) goOn()
+    return waitingSheets.size === 0
+  }
+  // No sheet waits for minutes. One that a busy gateway has put off asks again a real second later.
+  if (minutes > 0) await until(hasEnded)
+  else await hasEnded()
   await checkLeftPushes(till)
 }
 
 const refreshCatalog = (owner: string, locationId: string) =>
   refreshCatalogSnapshot(owner, locationId, { commit: commitCatalogSnapshot, publish: () => undefined })
 
+/** "Charge". Each dish is one guest's: rung up again after a restart, it is for the same. */
+const charge = () =>
+  askWhoseGoods(
+    cart,
+    (_title, _message, buttons) => buttons!.at(-1)!.onPress!(),
+    () => undefined,
+  )
+
 async function carryOut(order: Order): Promise<unknown> {
   leaveScreen()
   leaveScreen = () => undefined
   const further = furtherOrders[order.do]
   if (further) return further(order as never)
+  if (['split', 'take', 'tender', 'push'].includes(order.do)) charge()
   switch (order.do) {
     case 'open':
       return open(order)
@@ -247,7 +262,8 @@ async function answer(order: Order): Promise<Answer> {
   await whenIdle()
   prepareMishaps({ requests: [] })
   const isWaiting = userId !== '' && ((await isSyncRunNeeded()) || (await countWaitingSales()) > 0)
-  return { ...outcome, ...look(), told: takeAlerts(), isWaiting }
+  const told = takeAlerts()
+  return { ...outcome, ...look(), told, isWaiting }
 }
 
 const { error: complain } = console

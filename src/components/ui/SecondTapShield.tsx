@@ -4,6 +4,8 @@ import { createStore, useStore } from 'zustand'
 import { TOUCH_SIZE, Z_INDEX } from '@/constants/layout'
 import { useTimeout } from '@/hooks/useTimeout'
 
+import { AboveAnimations } from './AboveAnimations'
+
 /** Longer than a double tap, shorter than a hand's way to the next button. */
 const SECOND_TAP_MS = 400
 
@@ -39,7 +41,13 @@ function Shield({ x, y }: Tap) {
   useTimeout(() => shield.setState({ tap: null }), SECOND_TAP_MS)
   const place = { left: x - TOUCH_SIZE / 2, top: y - TOUCH_SIZE / 2 }
   return (
-    <View testID="second-tap-shield" onStartShouldSetResponder={() => true} style={[styles.shield, place]} />
+    <AboveAnimations>
+      <View
+        testID="second-tap-shield"
+        onStartShouldSetResponder={() => true}
+        style={[styles.shield, place]}
+      />
+    </AboveAnimations>
   )
 }
 

@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { forgetPush, keepPush, listPushes, type Push } from '@/services/app/checkout/pushes/kept-pushes'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
+import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -43,6 +45,7 @@ const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }
 
 beforeEach(() => {
   alert.mockClear()
+  listPushes().forEach(forgetPush)
   useSplitPaymentStore.getState().reset()
   useTeamStore.setState({ ...useTeamStore.getInitialState(), sessionReadiness: 'ready' })
   useCheckoutSettingsStore.setState({ allowOwnerCheckout: true })
@@ -80,6 +83,19 @@ test.each([
     jobRoles: role ? [role] : [],
   })
   expect(openCart().isRefused()).toBe(isRefused)
+})
+
+test('a phone that may still pay for the same goods after a restart is asked about first', () => {
+  const { items, collected, charge } = openCart()
+  const sale = { amount: 100, cartItems: items(), paymentType: 'M-Pesa', phone: '255712345678' }
+  const push = { key: 'left', sale, saleId: 'before', sentAt: Date.now(), part: null, run: 'earlier' }
+  keepPush({ ...push, origin: currentSaleOrigin() } as Push)
+  charge()
+  expect(collected).toEqual([])
+  answerAlert('Another customer')
+  expect(collected).toMatchObject([{ amount: 100 }])
+  charge()
+  expect(collected).toHaveLength(2)
 })
 
 test('a split of this very cart goes on with the part that is due', () => {

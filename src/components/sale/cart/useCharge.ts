@@ -3,6 +3,7 @@ import { use } from 'react'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import type { POSCart } from '@/services/domain/cart/cart-store'
+import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -43,8 +44,10 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const collectCart = () => collect(paymentContextOf(cart.getState()))
 
   function charge() {
-    const { items, total } = cart.getState()
-    beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
+    askWhoseGoods(cart, showAlert, () => {
+      const { items, total } = cart.getState()
+      beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
+    })
   }
 
   async function chargeTicket(id: string) {

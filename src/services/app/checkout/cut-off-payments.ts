@@ -1,34 +1,32 @@
 import { performanceFeatures } from '@/services/app/performance-features'
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
-import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
-import { findUnseen, type KeptHandOver, leaveHandOver, listCutOff } from './kept-hand-over'
+import { describeCutOff, findUnseen, type KeptHandOver, leaveHandOver, listCutOff } from './kept-hand-over'
 import type { Till } from './pushes/paid-push'
 import { createRecording, type Progress } from './recording'
 import { tellUnread, tellUntilRead } from './unread-notices'
 
 const RECORDED = ', is recorded. Do not charge it again.'
 
-function tell({ alert }: Till, { params }: KeptHandOver, { step, sale }: Progress): void {
-  const taken = `${formatMoney(Number(params.amount))} by ${params.paymentType}, taken before the register closed`
+function tell({ alert }: Till, kept: KeptHandOver, { step, sale }: Progress): void {
   const [title, outcome] = sale?.payment?.isSecond
     ? ['Paid Twice', ': the customer had paid already. Give it back.']
     : ['Payment Successful', step === 'part paid' ? ', is a part of the split in progress.' : RECORDED]
-  tellUntilRead(alert, title!, taken + outcome)
+  tellUntilRead(alert, title!, describeCutOff(kept) + outcome)
 }
 
 /** The app has ended between "Cash" and the record. */
 function recordCutOffPayments(userId: string, till: Till): void {
   for (const kept of listCutOff(userId)) {
-    const { progress, record } = createRecording(kept, { ...till, router: { dismissTo: () => undefined } })
+    const { progress, takeUp } = createRecording(kept, { ...till, router: { dismissTo: () => undefined } })
     const stop = progress.subscribe((reached) => {
       if (reached.step === 'recording' || reached.step === 'failed') return
       stop()
       tell(till, kept, reached)
       leaveHandOver(kept)
     })
-    void record()
+    takeUp()
   }
 }
 

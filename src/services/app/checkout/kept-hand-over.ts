@@ -1,7 +1,9 @@
 import { type SaleOrigin, currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
 import { getCachedUserId } from '@/services/platform/database/engine'
+import { appEvents } from '@/services/platform/events'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import { formatMoney } from '@/store/format-currency'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
@@ -29,8 +31,8 @@ export interface KeptHandOver {
   run: string
   /** Once its money is safe: a reload shows this, and works nothing out again. */
   outcome?: Progress
-  /** The cashier knows that it was not recorded, and why. */
-  isRefused?: boolean
+  /** Why it was not recorded. Whoever took the money has yet to say what is to become of it. */
+  refusal?: string
   /** Its screen is gone, and its address opens nothing. */
   isLeft?: boolean
 }
@@ -45,7 +47,10 @@ const listUnrecorded = (userId: string | null) =>
   kvStorage.getJSON<KeptHandOver[]>(unrecordedKey(userId)) ?? []
 
 /** Somebody else may have signed in since it was handed over. */
-function changeUnrecorded({ origin }: Known, edit: (kept: KeptHandOver[]) => KeptHandOver[]): void {
+function changeUnrecorded(
+  { origin }: Pick<Known, 'origin'>,
+  edit: (kept: KeptHandOver[]) => KeptHandOver[],
+): void {
   const edited = edit(listUnrecorded(origin.userId))
   if (edited.length > 0) kvStorage.setJSON(unrecordedKey(origin.userId), edited)
   else kvStorage.remove(unrecordedKey(origin.userId))
@@ -54,13 +59,20 @@ function changeUnrecorded({ origin }: Known, edit: (kept: KeptHandOver[]) => Kep
 const updateUnrecorded = (known: Known, changes: Partial<KeptHandOver>): void =>
   changeUnrecorded(known, (all) => all.map((kept) => (kept.id === known.id ? { ...kept, ...changes } : kept)))
 
+/** In place of what was refused before: that was another try, or has been given up. */
+const keepUnrecorded = (handOver: KeptHandOver): void =>
+  changeUnrecorded(handOver, (all) => [
+    ...all.filter(({ id, refusal }) => !refusal && id !== handOver.id),
+    handOver,
+  ])
+
 /** Takes the place of the one before, unless that is still to be recorded. Answers its id. */
 export function keepHandOver(params: PaymentSuccessParams, id = generateClientTxnId()): string {
-  const { pending, cartItems, amount } = readPaymentSuccessParams(params)
+  const { pending, cartItems } = readPaymentSuccessParams(params)
   const handOver: KeptHandOver = {
     id,
     params,
-    saleId: findSaleId(cartItems, amount),
+    saleId: findSaleId(cartItems),
     part: pending === 'split' ? findDuePart() : null,
     takenAt: new Date().toISOString(),
     teamMemberId: useTeamStore.getState().currentTeamMember?.id,
@@ -68,11 +80,7 @@ export function keepHandOver(params: PaymentSuccessParams, id = generateClientTx
     run: thisRun,
   }
   if (pending === 'recorded') kvStorage.setJSON(shownKey(), handOver)
-  else
-    changeUnrecorded(handOver, (all) => [
-      ...all.filter((kept) => !kept.isRefused && kept.id !== id),
-      handOver,
-    ])
+  else keepUnrecorded(handOver)
   return handOver.id
 }
 
@@ -110,8 +118,20 @@ export function leaveHandOver(known: Known): void {
   updateUnrecorded(known, { isLeft: true })
 }
 
-export const markRefused = (known: Known): void => updateUnrecorded(known, { isRefused: true })
+export const keepRefusal = (known: Known, refusal: string): void => updateUnrecorded(known, { refusal })
+
+/** The money is as good as taken again: the next start records it if the app ends first. */
+export const keepRetried = (handOver: KeptHandOver): void =>
+  keepUnrecorded({ ...handOver, refusal: undefined })
+
+export const describeCutOff = ({ params }: KeptHandOver): string =>
+  `${formatMoney(Number(params.amount))} by ${params.paymentType}, taken before the register closed`
 
 /** Of an earlier run, which has ended before they were recorded. */
 export const listCutOff = (userId: string): KeptHandOver[] =>
-  listUnrecorded(userId).filter(({ run, isRefused }) => run !== thisRun && !isRefused)
+  listUnrecorded(userId).filter(({ run }) => run !== thisRun)
+
+// Its sale has ended in another way, or was given up.
+appEvents.on('CART_CLEARED', () =>
+  changeUnrecorded({ origin: currentSaleOrigin() }, (all) => all.filter(({ refusal }) => !refusal)),
+)

@@ -5,10 +5,11 @@ import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext } from '@/types/cart'
+import { messageOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
 import { takePaidOff } from './end-sale'
-import { findHandOver, forgetHandOver, keepHandOver, markRefused } from './kept-hand-over'
+import { findHandOver, forgetHandOver, keepHandOver, keepRefusal } from './kept-hand-over'
 import { ticketOfPayment } from './paid-ticket'
 import { sanitizeParams } from './payment-success-params'
 import { markPushesSurplus } from './pushes/kept-pushes'
@@ -59,7 +60,7 @@ export async function recordAtOnce(
   inHand?: MoneyInHand,
 ) {
   const { amount = 0, cartItems = [], customerId, discount: discountAmount, discountId } = sale
-  const saleId = findSaleId(cartItems, amount)
+  const saleId = findSaleId(cartItems)
   const ticket = ticketOfPayment({ cartItems }, cart.getState())
   const handOver = inHand && keepInHand(sale, inHand)
 
@@ -81,7 +82,7 @@ export async function recordAtOnce(
       },
     }),
   ).catch((error: unknown) => {
-    if (handOver) markRefused(handOver)
+    if (handOver) keepRefusal(handOver, messageOf(error, 'Payment recording failed.'))
     throw error
   })
   if (payment.isSecond) {

@@ -291,11 +291,15 @@ describe('a split', () => {
 describe('when the app has ended between "Cash" and the record, the next start', () => {
   const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }
 
+  function die() {
+    const kept = `hand-overs:${owner}`
+    const unrecorded = fastStorage.getString(kept)
+    if (unrecorded) fastStorage.set(kept, unrecorded.replace(/"run":"[^"]+"/g, '"run":"earlier"'))
+  }
   function takeAndDie(params: PaymentSuccessParams = {}) {
     const cartItems = JSON.stringify([{ ...sodas(soda, 2), saleId: randomUUID() }])
     const { takenAt } = findHandOver(keepHandOver({ ...cash, cartItems, ...params }))!
-    const kept = `hand-overs:${owner}`
-    fastStorage.set(kept, fastStorage.getString(kept)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
+    die()
     return takenAt
   }
   const startAgain = () => takeUpPayments(owner, 'market', { cart: createCart(), alert: queueAlert })
@@ -321,14 +325,46 @@ describe('when the app has ended between "Cash" and the record, the next start',
     expect([split.paidAmount(), await readSales()]).toEqual([2000, []])
   })
 
-  test('leaves alone what was refused, which the cashier knows', async () => {
-    open({ quantity: 11 })
-    await answer('Cancel')
-    takeAndDie()
-    startAgain()
-    await answer('OK')
-    await until(async () => (await readSales()).length > 0)
-    expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 2 }] }])
+  describe('after a refusal', () => {
+    const stockUp = () =>
+      safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 12 WHERE id = ?', [soda.variation.id])
+    const expectRecorded = async () => {
+      await until(async () => (await readSales()).length > 0)
+      expect(await readSales()).toMatchObject([{ payment_items: [{ quantity: 11 }] }])
+    }
+
+    test('asks again when nobody has answered', async () => {
+      await open({ quantity: 11 }).isAt('failed')
+      die()
+      alertQueue.setState({ alerts: [] })
+      startAgain()
+      await stockUp()
+      expect(await answer('Retry')).toMatch(/2,000.00 by Cash Payment, taken before .* Insufficient stock/)
+      await answer('OK')
+      await expectRecorded()
+    })
+
+    test('records what was tried again', async () => {
+      await open({ quantity: 11 }).isAt('failed')
+      await stockUp()
+      await answer('Retry')
+      die()
+      startAgain()
+      expect(await answer('OK')).toMatch(/^Payment Successful: .* taken before/)
+      await expectRecorded()
+    })
+
+    test.each([
+      { why: 'cancelled', giveUp: () => answer('Cancel') },
+      { why: 'given up with its cart', giveUp: () => createCart().getState().clearCart() },
+    ])('leaves alone what was $why', async ({ giveUp }) => {
+      await open({ quantity: 11 }).isAt('failed')
+      await giveUp()
+      die()
+      alertQueue.setState({ alerts: [] })
+      startAgain()
+      expect(alertQueue.getState().alerts).toEqual([])
+    })
   })
 })
 

@@ -6,7 +6,16 @@ import type { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
 import { takePaidOff } from './end-sale'
-import { keepOutcome, type KeptHandOver, leaveHandOver, markRefused, markSeen } from './kept-hand-over'
+import {
+  describeCutOff,
+  forgetHandOver,
+  keepOutcome,
+  keepRefusal,
+  keepRetried,
+  type KeptHandOver,
+  leaveHandOver,
+  markSeen,
+} from './kept-hand-over'
 import { returnTicketUnlessPaid, ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
@@ -29,11 +38,11 @@ interface Surroundings {
   alert: typeof showAlert
 }
 
-/** The money of an earlier run is in the drawer: nothing refuses it now, and it keeps its time and its cashier. */
-const circumstancesOf = ({ run, takenAt, teamMemberId, origin, isRefused }: KeptHandOver) =>
-  run === thisRun || isRefused
+/** The money of an earlier run keeps its time and its cashier. In the drawer as it is, nothing refuses it any more. */
+const circumstancesOf = ({ run, takenAt, teamMemberId, origin, refusal }: KeptHandOver) =>
+  run === thisRun
     ? undefined
-    : { takenAt, origin, isMoneyTaken: true, attribution: teamMemberId ? { teamMemberId } : null }
+    : { takenAt, origin, isMoneyTaken: !refusal, attribution: teamMemberId ? { teamMemberId } : null }
 
 /** Records one payment, and goes on when the screen that began it is gone. */
 export function createRecording(kept: KeptHandOver, { cart, router, alert }: Surroundings) {
@@ -85,9 +94,10 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       void saveReceipt(sale)
     } catch (error) {
       console.error('[PaymentSuccess] recording failed', error)
-      markRefused(kept)
+      const reason = messageOf(error, 'Payment recording failed.')
+      keepRefusal(kept, reason)
       progress.setState({ step: 'failed' })
-      askForRetry(messageOf(error, 'Payment recording failed.'))
+      askForRetry(reason)
     } finally {
       if (ticketId) returnTicketUnlessPaid(ticketId)
     }
@@ -100,19 +110,33 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
     isShown = false
   }
 
+  function retry() {
+    keepRetried(kept)
+    void runRecordingIfPending()
+  }
+
+  function cancel() {
+    leave()
+    forgetHandOver(kept)
+  }
+
   const askForRetry = (reason: string) =>
-    alert('Payment Not Completed', reason, [
-      { text: 'Retry', onPress: () => void runRecordingIfPending() },
-      { text: 'Cancel', style: 'destructive', onPress: leave },
-    ])
+    alert(
+      'Payment Not Completed',
+      kept.run === thisRun ? reason : `${describeCutOff(kept)}, is not recorded. ${reason}`,
+      [
+        { text: 'Retry', onPress: retry },
+        { text: 'Cancel', style: 'destructive', onPress: cancel },
+      ],
+    )
 
   return {
     handedOver,
     progress,
     /** Leaves in the cart what is still to be charged. */
     endSale,
-    /** Without the screen. */
-    record: runRecordingIfPending,
+    /** Without the screen, when the app has ended beneath it. What was refused is for the cashier to say. */
+    takeUp: () => (kept.refusal ? askForRetry(kept.refusal) : void runRecordingIfPending()),
     /** Back to the sale screen, for good. */
     leave,
     /** Of the screen's first moment. Gives what is to be called at its last. */

@@ -43,7 +43,7 @@ export async function payByKenyanPush(
 ): Promise<void> {
   if (provider !== 'airtel' && provider !== 'mpesa') throw new Error('Invalid payment provider')
   const sale = inWholeUnits(given)
-  const saleId = findSaleId(sale.cartItems, sale.amount)
+  const saleId = findSaleId(sale.cartItems)
   const { paid, standing } = await reviewEarlierPushes(sale, saleId)
   const earlier = paid ?? standing
   // A question that got no answer is asked again.

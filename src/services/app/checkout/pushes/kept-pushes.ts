@@ -5,8 +5,10 @@ import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
+import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
+import { maskPhone } from '@/utils/mask-phone'
 import { toCents } from '@/utils/money'
 
 // A customer may pay long after the cashier has stopped waiting. So every push is kept on this device, with its whole
@@ -87,6 +89,9 @@ export const findPush = ({ key }: Push): Push | undefined => listPushes().find((
 function change({ origin }: Push, edit: (pushes: Push[]) => Push[]): void {
   kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
 }
+
+export const describePush = ({ sale }: Push): string =>
+  `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
 
 export function keepPush(push: Push): void {
   change(push, (pushes) => [...pushes.filter(({ key }) => key !== push.key), push])

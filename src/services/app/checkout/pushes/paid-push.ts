@@ -4,26 +4,24 @@ import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/t
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
-import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
-import { maskPhone } from '@/utils/mask-phone'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { returnTicketUnlessPaid, ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
 import { tellUntilRead } from '../unread-notices'
 import {
+  describePush,
   type KnownPush,
   findPush,
   forgetPush,
   isPartDue,
   isPushOf,
   markPushesSurplus,
-  type Push,
 } from './kept-pushes'
 import { metadataOf, noteOf, recordPushSale, recordUncounted } from './push-records'
 import { orderIdOf } from './push-status'
-import { findSaleId } from './sale-id'
+import { askWhoseGoods, findSaleId } from './sale-id'
 
 export interface Till {
   cart: CartStore
@@ -65,9 +63,6 @@ export function paramsOf(
   })
 }
 
-export const describePush = ({ sale }: Push): string =>
-  `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
-
 const PAID_OTHERWISE = 'That was paid in another way already, so it counts as no sale. Give this money back.'
 
 function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): void {
@@ -82,16 +77,19 @@ function tell({ alert }: Till, push: KnownPush, title: string, outcome: string):
  * What is recorded must not be charged again. What was rung up while the customer paid stays, and any other cart is the
  * next customer's.
  */
-function endSaleOf(push: KnownPush, { cart }: Till, { closesSheets = true } = {}): void {
+function endSaleOf(push: KnownPush, { cart, alert }: Till, { closesSheets = true } = {}): void {
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
-  const { ctx, totalAmount, hasNextPart, giveUp } = useSplitPaymentStore.getState()
+  const { ctx, hasNextPart, giveUp } = useSplitPaymentStore.getState()
   // One that was begun meanwhile: what it has taken is to be given back. Paid to its end, it is a second payment.
-  const isSplit = !push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? [], totalAmount))
+  const isSplit = !push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? []))
   if (isSplit && hasNextPart()) giveUp()
-  const { items, total, startOverWith } = cart.getState()
-  if (!isPushOf(push, findSaleId(items, total))) return
-  if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')
-  startOverWith(linesBeyond(items, push.sale.cartItems))
+  function takePaidOff() {
+    const { items, startOverWith } = cart.getState()
+    if (!isPushOf(push, findSaleId(items))) return
+    if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')
+    startOverWith(linesBeyond(items, push.sale.cartItems))
+  }
+  askWhoseGoods(cart, alert, takePaidOff, [push])
 }
 
 async function recordSurplus(push: KnownPush, till: Till): Promise<void> {

@@ -1,23 +1,30 @@
 import { saleIdOf } from '@/services/domain/cart/cart-line'
+import type { CartStore } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { showAlert } from '@/services/platform/device/alert'
 import type { CartLine } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
 import { thisRun } from '../this-run'
-import { listPushes, type Push } from './kept-pushes'
+import { describePush, listPushes, type Push } from './kept-pushes'
 
-/** A cashier who finds the cart empty after a restart rings it up again at once. Later the same goods are others'. */
+/** A cashier who finds the cart empty after a restart rings it up again at once. */
 const RUNG_UP_AGAIN_WITHIN_MS = 5 * 60_000
 
-/** By the lines' own id: the sale that they were before a restart. Each is found again once. */
-const rungUpAgain = new Map<string, string | null>()
+/** By the lines' own id: the sale that they are, as the cashier has said after a restart. */
+const known = new Map<string, string | null>()
+
+/** Which sale these lines are, also when they were rung up again after a restart. */
+export function findSaleId(lines: readonly CartLine[]): string | null {
+  const own = saleIdOf(lines)
+  return own && (known.get(own) ?? own)
+}
 
 const wasCutOff = (push: Push) =>
   push.run !== thisRun &&
   !push.isSurplus &&
   !push.part &&
-  ![...rungUpAgain.values()].includes(push.saleId) &&
+  ![...known.values()].includes(push.saleId) &&
   Date.now() - push.sentAt < RUNG_UP_AGAIN_WITHIN_MS
 
 function containsGoods(lines: CartLine[], wanted: CartLine[]): boolean {
@@ -27,25 +34,35 @@ function containsGoods(lines: CartLine[], wanted: CartLine[]): boolean {
 }
 
 /**
- * Which sale these lines are. A restart empties the cart while a phone may still pay for it: the next sale with the same
- * goods is that one, rung up again. `amount` may be that of a part.
+ * A restart empties the cart while a phone may still pay for it. Whether a cart with the same goods is that sale, rung
+ * up again, or the next customer's, only the cashier can see. Goes on at once when there is nothing to ask.
  */
-export function findSaleId(lines: CartLine[], amount: number): string | null {
-  const own = saleIdOf(lines)
-  if (!own) return null
-  const { ctx, totalAmount } = useSplitPaymentStore.getState()
-  const total = saleIdOf(ctx?.cartItems ?? []) === own ? totalAmount : amount
-  const known = rungUpAgain.get(own)
-  if (known) return known
-  const cutOff = listPushes().find(
-    (push) =>
-      wasCutOff(push) &&
-      findTicketIdOf(push.sale.cartItems) === findTicketIdOf(lines) &&
-      push.saleId !== own &&
-      push.sale.amount <= toWholeUnits(total) &&
-      containsGoods(lines, push.sale.cartItems),
+export function askWhoseGoods(
+  cart: CartStore,
+  alert: typeof showAlert,
+  goOn: () => void,
+  pushes = listPushes(),
+): void {
+  const { items, total } = cart.getState()
+  const own = saleIdOf(items)
+  const push = pushes.find(
+    (left) =>
+      wasCutOff(left) &&
+      findTicketIdOf(left.sale.cartItems) === findTicketIdOf(items) &&
+      left.sale.amount <= toWholeUnits(total) &&
+      containsGoods(items, left.sale.cartItems),
   )
-  if (!cutOff) return own
-  rungUpAgain.set(own, cutOff.saleId)
-  return cutOff.saleId
+  if (!own || known.has(own) || !push || push.saleId === own) return goOn()
+  const answer = (saleId: string | null) => () => {
+    known.set(own, saleId)
+    goOn()
+  }
+  alert(
+    'Same customer?',
+    `Before the register closed, a customer was asked for ${describePush(push)} for the same goods. Is this cart theirs, rung up again?`,
+    [
+      { text: 'Another customer', onPress: answer(own) },
+      { text: 'Same customer', onPress: answer(push.saleId) },
+    ],
+  )
 }

@@ -21,6 +21,7 @@ import type { PaymentSuccessParams } from '../payment-success-params'
 import { createRecording } from '../recording'
 import { checkLeftPushes } from './follow-pushes'
 import { forgetPush, keepPush, listPushes, type PushSale, updatePush } from './kept-pushes'
+import { askWhoseGoods } from './sale-id'
 import { payBySnippePush } from './snippe-push'
 
 const { shop, openTicket } = setUpTicketShop()
@@ -319,12 +320,35 @@ describe('after a restart in which the cart was lost', () => {
     ringUp()
   })
 
+  /** Whose goods these are. */
+  function answer(label: 'Same customer' | 'Another customer') {
+    const [, message, buttons] = alert.mock.calls.find(([title]) => title === 'Same customer?')!
+    expect(message).toMatch('2,000.00 by M-Pesa (****5678) for the same goods')
+    buttons.find(({ text }: { text: string }) => text === label).onPress()
+  }
+  function charge(...whose: Parameters<typeof answer>) {
+    const goOn = jest.fn()
+    askWhoseGoods(till.cart, alert, goOn)
+    expect(goOn).not.toHaveBeenCalled()
+    answer(...whose)
+    expect(goOn).toHaveBeenCalled()
+  }
+
   test.each([
     { why: 'before', goOn: [payCash, pay, () => checkLeftPushes(till)] },
     { why: 'while', goOn: [pay, () => Promise.all([checkLeftPushes(till), payCash()])] },
-  ])('cash is taken for the same goods $why the phone pays: one of the two is the sale', async ({ goOn }) => {
+  ])('the same customer pays cash $why the phone pays: one of the two is the sale', async ({ goOn }) => {
+    charge('Same customer')
     for (const step of goOn) await step()
     await expectOnePaidTwice()
+  })
+
+  test("another customer's cash for the same goods is a sale of its own", async () => {
+    charge('Another customer')
+    await payCash()
+    pay()
+    await checkLeftPushes(till)
+    await until(async () => (await readSales()).length === 2)
   })
 
   test('the phone had paid just before: only the cash is to be given back', async () => {
@@ -335,6 +359,7 @@ describe('after a restart in which the cart was lost', () => {
     // The app ended before it could forget the push.
     keepPush(push!)
     ringUp()
+    charge('Same customer')
     await payCash()
     alert.mockClear()
     await checkLeftPushes(till)
@@ -343,14 +368,21 @@ describe('after a restart in which the cart was lost', () => {
     await expectOnePaidTwice()
   })
 
-  test('the phone pays for the goods in the cart, and for those of nobody else', async () => {
-    pay()
-    await checkLeftPushes(till)
-    expect(lines()).toEqual([])
-    ringUp()
-    await payCash()
-    await until(async () => (await readSales()).length === 2)
-  })
+  test.each([
+    { whose: 'Same customer', left: 0 },
+    { whose: 'Another customer', left: 1 },
+  ] as const)(
+    'the phone pays while the goods are in the cart. $whose: $left left',
+    async ({ whose, left }) => {
+      pay()
+      await checkLeftPushes(till)
+      answer(whose)
+      expect(lines()).toHaveLength(left)
+      if (left === 0) ringUp()
+      await payCash()
+      await until(async () => (await readSales()).length === 2)
+    },
+  )
 })
 
 test('what was rung up while the customer paid is still to be charged', async () => {

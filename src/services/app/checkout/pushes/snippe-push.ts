@@ -10,6 +10,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
 import {
+  describePush,
   findPush,
   forgetPush,
   isPartDue,
@@ -21,7 +22,7 @@ import {
   type SnippePush,
   updatePush,
 } from './kept-pushes'
-import { describePush, type Till, type WaitingSheet } from './paid-push'
+import type { Till, WaitingSheet } from './paid-push'
 import { holdPush, inWholeUnits, preparePush, reviewEarlierPushes, waitForPush } from './pay-by-push'
 import { recordUncounted } from './push-records'
 import { isFresh } from './push-status'
@@ -121,7 +122,7 @@ export async function payBySnippePush(
   wait = pause,
 ): Promise<void> {
   const sale = inWholeUnits(given)
-  const saleId = findSaleId(sale.cartItems, sale.amount)
+  const saleId = findSaleId(sale.cartItems)
   const { paid, standing, open } = await reviewEarlierPushes(sale, saleId)
   const earlier = paid ?? standing
   if (earlier) return waitForPush(earlier, till, sheet, { wait })
