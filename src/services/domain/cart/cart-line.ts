@@ -3,6 +3,7 @@ import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
 import { withoutNoise } from '@/utils/numbers'
 
+import { optionsKey } from '../ticket-service/line-comparison'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 /** The options of a stored ticket may lack a price or a quantity. */
@@ -58,14 +59,10 @@ export const withModifiers = (line: CartLine, modifiers: CartLineModifier[]): Ca
 
 // Which goods a line holds
 
-const optionsOf = (modifiers: CartLineModifier[] = []): string =>
-  modifiers
-    .map(({ option_id }) => option_id)
-    .sort()
-    .join(',')
-
-const idOf = (variationId: string, modifiers?: CartLineModifier[]): string =>
-  modifiers?.length ? `${variationId}::${optionsOf(modifiers)}` : variationId
+const idOf = (variationId: string, modifiers?: CartLineModifier[]): string => {
+  const options = modifiers?.map(({ option_id }) => option_id).sort()
+  return options?.length ? `${variationId}::${options}` : variationId
+}
 
 /**
  * The line that holds the same variation with the same options. A ticket's lines have ids of their own and totals
@@ -80,7 +77,7 @@ export const findLineFor = (
     (line) =>
       line.variation_id === variationId &&
       line.id.startsWith(variationId) &&
-      optionsOf(line.modifiers) === optionsOf(modifiers),
+      optionsKey(line.modifiers) === optionsKey(modifiers),
   )
 
 /** Whether both are of one sale. The next customer's line of the same item is another line. */

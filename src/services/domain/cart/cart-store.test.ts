@@ -66,6 +66,16 @@ test('an add joins the line of the same variation and options, in any order', ()
   ])
 })
 
+test('an option taken twice makes another line than the same option taken once', () => {
+  const cart = createCart()
+  for (const quantity of [1, 2, 2])
+    cart.getState().addItem(chapati(), null, 1, [{ ...option('a'), quantity }])
+  expect(goods(cart)).toEqual([
+    ['V::a', 1, 12],
+    ['V::a#2', 2, 28],
+  ])
+})
+
 test('what follows an emptied cart is another sale: without the customer and the discount of the last', () => {
   const cart = createCart()
   const { addItem, applyPresetDiscount, setSelectedCustomer, updateItemQuantity } = cart.getState()

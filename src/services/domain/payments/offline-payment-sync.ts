@@ -7,9 +7,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { supabase } from '@/services/platform/supabase'
-import type { Database, Json } from '@/types/database'
 
-import { LocationFallbackService } from '../location-fallback-service'
 import {
   findSignedInUser,
   isRefusal,
@@ -18,12 +16,16 @@ import {
   serializeSyncError,
 } from '@/services/platform/push-pending'
 import { processLoyaltyForCompletedPayment } from '../loyalty-service/accrual'
+import {
+  type SentPayment,
+  type StoredLine,
+  type StoredPayment,
+  toSentLine,
+  toSentPayment,
+} from './sale-payload'
 import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 
-type Tables = Database['public']['Tables']
-/** Rows as the device keeps them: the backend's columns, JSON as text, and an id of the device's own. */
-type LocalPayment = Tables['payments']['Row'] & WithWaitingLinks & { missing_links?: number }
-type LocalPaymentItem = Tables['payment_items']['Row']
+type LocalPayment = StoredPayment & WithWaitingLinks & { missing_links?: number }
 
 // A sale names its member and shift only as far as the backend has them. A look-up without an answer must not cost the
 // member the sale: it fails the push, which is repeated.
@@ -67,72 +69,12 @@ const createLookUps = (userId: string) => ({
 
 type LookUps = ReturnType<typeof createLookUps>
 
-async function buildPaymentSyncPayload(payment: LocalPayment, userId: string, lookUps: LookUps) {
-  const now = new Date().toISOString()
+async function withKnownLinks(payment: SentPayment, lookUps: LookUps): Promise<SentPayment> {
   const [team_member_id, shift_log_id] = await Promise.all([
     lookUps.findMember(payment.team_member_id),
     lookUps.findShift(payment.shift_log_id),
   ])
-  return {
-    reference: payment.reference,
-    client_txn_id: payment.client_txn_id,
-    api_source: payment.api_source || 'OFFLINE',
-    provider_id: payment.provider_id ?? null,
-    amount: Number(payment.amount) || 0,
-    product: payment.product || 'POS Sale',
-    callback: payment.callback || '',
-    hash: payment.hash || '',
-    client_username: payment.client_username || payment.user_id || userId,
-    mobile_no: payment.mobile_no || '',
-    callback_status: payment.callback_status || 'pending',
-    response_order_id: payment.response_order_id || null,
-    response_code: payment.response_code ?? null,
-    response_desc: payment.response_desc || null,
-    response_source: payment.response_source || null,
-    payment_status: payment.payment_status || 'completed',
-    created_at: payment.created_at || now,
-    updated_at: payment.updated_at || now,
-    user_id: payment.user_id,
-    payment_method: payment.payment_method || null,
-    customer_id: payment.customer_id || null,
-    discount_amount: Number(payment.discount_amount) || 0,
-    discount_id: payment.discount_id || null,
-    location_id: payment.location_id || LocationFallbackService.getCurrentLocationId(),
-    team_member_id,
-    provider_reference: payment.provider_reference || null,
-    provider_metadata: payment.provider_metadata || null,
-    status_reason: payment.status_reason || null,
-    shift_log_id,
-  }
-}
-
-/** A column of the device that holds JSON as text; unreadable text counts as nothing. */
-function parseStored(value: Json): Json {
-  if (typeof value !== 'string') return value
-  try {
-    return JSON.parse(value) as Json
-  } catch {
-    return null
-  }
-}
-
-function buildItemSyncPayload(item: LocalPaymentItem, userId: string) {
-  const modifiers = parseStored(item.modifiers)
-  return {
-    id: item.id,
-    variation_id: item.variation_id,
-    item_id: item.item_id,
-    quantity: Number(item.quantity) || 1,
-    price_per_unit: Number(item.price_per_unit) || 0,
-    total_price: Number(item.total_price) || 0,
-    discount_amount: Number(item.discount_amount) || 0,
-    tax_amount: Number(item.tax_amount) || 0,
-    user_id: item.user_id || userId,
-    created_at: item.created_at || new Date().toISOString(),
-    location_id: item.location_id || null,
-    tax_details: parseStored(item.tax_details),
-    modifiers: Array.isArray(modifiers) ? modifiers : [],
-  }
+  return { ...payment, team_member_id, shift_log_id }
 }
 
 async function markPaymentSyncFailure(paymentId: number, error: unknown): Promise<void> {
@@ -195,7 +137,7 @@ async function giveClientTxnId(payment: LocalPayment): Promise<LocalPayment> {
 /** Throws when they cannot be read: a sale must not be sent, and counted as sent, without its lines. */
 const readItemsToSend = ({ id, missing_links = 0 }: LocalPayment) =>
   writeTransaction((tx) =>
-    tx.all<LocalPaymentItem>(
+    tx.all<StoredLine>(
       "SELECT * FROM payment_items WHERE payment_id = ? AND (sync_status = 'pending' OR ? > 0)",
       [String(id), missing_links],
     ),
@@ -205,12 +147,12 @@ const readItemsToSend = ({ id, missing_links = 0 }: LocalPayment) =>
 async function pushPayment(stored: LocalPayment, userId: string, lookUps: LookUps): Promise<number> {
   const payment = await giveClientTxnId(stored)
   const items = await readItemsToSend(payment)
-  const p_payment = await buildPaymentSyncPayload(payment, userId, lookUps)
+  const p_payment = await withKnownLinks(toSentPayment(payment, userId), lookUps)
   // The look-ups take time, and the backend gives what it is sent to whoever is signed in by then.
   if ((await findSignedInUser()) !== p_payment.user_id) throw new NotYet('Waits for its owner to sign in')
   const { data, error } = await supabase.rpc('sync_offline_payment', {
     p_payment,
-    p_items: items.map((item) => buildItemSyncPayload(item, userId)),
+    p_items: items.map((item) => toSentLine(item, userId)),
   })
   if (error) throw error
   const backendId = (data as { payment?: { id?: number } } | null)?.payment?.id

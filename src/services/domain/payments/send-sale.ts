@@ -1,30 +1,22 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
-import type { Row } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
-import type { Json } from '@/types/database'
 
 import { processLoyaltyForCompletedPayment } from '../loyalty-service/accrual'
 import { markLocalPaymentSynced, syncPendingOfflinePayments } from './offline-payment-sync'
 import type { RecordedPayment } from './payment-record'
+import { type StoredLine, type StoredPayment, toSentLine, toSentPayment } from './sale-payload'
 import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 import { findSignedInUser } from '@/services/platform/push-pending'
-
-interface KeptPayment extends Row, WithWaitingLinks {
-  id: number
-  client_txn_id: string
-  user_id: string | null
-  updated_at: string
-}
 
 /** Fails when it cannot be read: a plain query would answer no lines then, and the sale would go without them. */
 const readSale = (id: number) =>
   writeTransaction(async (tx) => ({
-    payment: await tx.first<KeptPayment>(
+    payment: await tx.first<StoredPayment & WithWaitingLinks>(
       `SELECT *, ${waitingLinks} AS waiting_links FROM payments WHERE id = ?`,
       [id],
     ),
-    lines: await tx.all<Row>('SELECT * FROM payment_items WHERE payment_id = ?', [String(id)]),
+    lines: await tx.all<StoredLine>('SELECT * FROM payment_items WHERE payment_id = ?', [String(id)]),
   }))
 
 /**
@@ -41,8 +33,8 @@ export async function sendSale({ id }: RecordedPayment): Promise<RecordedPayment
     )
   }
   const { data, error } = await supabase.rpc('sync_offline_payment', {
-    p_payment: payment as Json,
-    p_items: lines as Json,
+    p_payment: toSentPayment(payment, userId),
+    p_items: lines.map((line) => toSentLine(line, userId)),
   })
   if (error) throw error
   const stored = (data as { payment?: { id: number; reference: string } } | null)?.payment
