@@ -14,7 +14,7 @@ async function main() {
   await measureLibrary()
   await measureCart()
   await measureReport()
-  await runWithBackend('sale-traffic.ts')
+  await runWithBackend('traffic.ts')
   await runWithBackend('history.ts')
   await runWithBackend('report-traffic.ts')
   await runWithBackend('item-import.ts')

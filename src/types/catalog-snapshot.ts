@@ -9,6 +9,10 @@ export interface CatalogSnapshot {
   generation: string
   fetchedAt: string
   checksum: string
+  /** Where a later read of what has changed goes on. Without it, that read is of the whole. */
+  readTo?: string | null
+  /** The whole catalog, unless these are given: then the lists hold only what is new or changed. */
+  changes?: CatalogChanges
   userId: string
   locationId: string
   categories: Category[]
@@ -19,6 +23,17 @@ export interface CatalogSnapshot {
   discounts: Discount[]
 }
 
+export interface CatalogChanges {
+  /** The `readTo` of the read that these follow. */
+  since: string
+  /** Ids that were asked for whether changed or not: this device had written them. */
+  asked: readonly string[]
+  /** Ids that the catalog does not have any more, of any list. */
+  gone: readonly string[]
+  /** How many rows the backend's catalog has now, by table. */
+  counts: Readonly<Record<string, number>>
+}
+
 /** What was last committed for a location. */
 export interface CatalogGeneration {
   userId: string
@@ -26,6 +41,7 @@ export interface CatalogGeneration {
   generation: string
   schemaVersion: number
   checksum: string
+  readTo?: string | null
   /** Time of the commit. */
   validatedAt: string
   itemCount: number
@@ -38,6 +54,6 @@ export interface CatalogGeneration {
 
 export interface CatalogCommitResult {
   generation: CatalogGeneration
-  /** With the edits that still wait on this device laid over the fetched rows. */
+  /** In the order of showing, with the edits that still wait on this device laid over the fetched rows. */
   snapshot: CatalogSnapshot
 }

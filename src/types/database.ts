@@ -3370,6 +3370,16 @@ export type Database = {
         Args: never
         Returns: undefined
       }
+      catalog_changes: {
+        Args: {
+          p_location_id: string
+          p_since?: string | null
+          p_also?: string[]
+          p_after?: string | null
+          p_most?: number
+        }
+        Returns: Json
+      }
       change_record: {
         Args: {
           p_table: string

@@ -1,5 +1,11 @@
 import { notifyManager, type QueryKey } from '@tanstack/react-query'
 
+import {
+  listItemOrder,
+  readCachedCatalog,
+  readCachedItems,
+  readCachedLists,
+} from '@/services/app/startup/cache'
 import { formatDisplayValue } from '@/services/domain/discount-service/rules'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
 import type { StockChange } from '@/services/platform/database/backend-stock'
@@ -81,8 +87,43 @@ const isCurrent = ({ userId, locationId }: CatalogSnapshot) =>
   useAuthStore.getState().user?.id === userId &&
   useLocationStore.getState().currentLocation?.id === locationId
 
+/** The whole catalog after changes: the list on the screens, with the rows that have changed as this device now has them. */
+async function completeChanges(committed: CatalogCommitResult): Promise<CatalogCommitResult> {
+  const { generation, snapshot } = committed
+  const { userId, locationId, items, changes } = snapshot
+  const wholeKey = queryKeys.items.list({ includeInactive: false, locationId })
+  const readShown = () =>
+    new Map(queryClient.getQueryData<CatalogItem[]>(wholeKey)?.map((item) => [item.id, item]))
+  const before = readShown()
+  const ids = [...items.map(({ id }) => id), ...(changes?.gone ?? [])]
+  const keepPlaces = items.every(({ id, name }) => before.get(id)?.name === name)
+  // An edit that waits here keeps an item which is gone.
+  const order =
+    (!keepPlaces || ids.some((id) => !before.has(id))) && (await listItemOrder(userId, locationId))
+  const [lists, changed] = await Promise.all([
+    readCachedLists(userId, locationId),
+    readCachedItems(userId, locationId, ids),
+  ])
+
+  // Read again: a sale may have lowered a stock meanwhile.
+  const shown = readShown()
+  const present = new Set(changed.map(({ id }) => id))
+  for (const id of ids) if (!present.has(id)) shown.delete(id)
+  for (const item of changed) shown.set(item.id, item)
+  // The screens had no list yet, or another one than this device.
+  if (shown.size !== generation.itemCount) return readCachedCatalog(userId, locationId)
+  const whole = order ? order.flatMap((id) => shown.get(id) ?? []) : [...shown.values()]
+  return { generation, snapshot: { ...snapshot, ...lists, items: whole } }
+}
+
 /** Brings a committed catalog onto the screens, all of it at once. */
-export function publishCatalogSnapshot({ generation, snapshot }: CatalogCommitResult): void {
+export function publishCatalogSnapshot(committed: CatalogCommitResult): void | Promise<void> {
+  if (!isCurrent(committed.snapshot)) return
+  if (committed.snapshot.changes) return completeChanges(committed).then(show)
+  show(committed)
+}
+
+function show({ generation, snapshot }: CatalogCommitResult): void {
   if (!isCurrent(snapshot)) return
   const startedAt = Date.now()
   const published: CatalogSnapshot = {

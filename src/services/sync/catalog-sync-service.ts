@@ -19,7 +19,7 @@ export async function getCatalogSyncQueueStatus(): Promise<CatalogQueueStatus> {
   return { pending: countOf('pending'), failed: countOf('failed') }
 }
 
-/** The catalog has no feed of single changes: it is always read whole. */
+/** The refresh that follows takes no more than what has changed by itself. */
 export const pullCatalogDeltas = async (_userId: string, _locationId: string) => ({
   applied: 0,
   revision: 0,

@@ -11,8 +11,10 @@ import {
   type CatalogSnapshot,
 } from '@/types/catalog-snapshot'
 import { yieldToTouches } from '@/utils/in-slices'
+import { isNoAnswer } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { fetchCatalogChanges, findReadTo } from './changes'
 import { checksumOf } from './checksum'
 import { excludeItemsMissingActiveVariations, normalizeRecoverableCatalogReferences } from './repair'
 import { fetchCatalogRows } from './rows'
@@ -32,6 +34,7 @@ async function assertSignedIn(userId: string) {
 }
 
 async function buildSnapshot(userId: string, locationId: string): Promise<CatalogSnapshot> {
+  const readTo = await findReadTo(locationId)
   const { departments, units, discounts, ...fetched } = await fetchCatalogRows(userId, locationId)
   const sellable = excludeItemsMissingActiveVariations(fetched.items).items
   await yieldToTouches()
@@ -49,6 +52,7 @@ async function buildSnapshot(userId: string, locationId: string): Promise<Catalo
     generation: `${now.getTime()}-${checksum}`,
     fetchedAt: now.toISOString(),
     checksum,
+    readTo,
     ...body,
   }
   validateCatalogSnapshot(snapshot)
@@ -105,7 +109,7 @@ export const getCatalogFetchCounters = (): CatalogFetchCounters => ({ ...counter
 export const clearCatalogFetchCounters = (): void => void Object.assign(counters, noFetches)
 
 interface RefreshSteps {
-  /** Without it, the backend is asked. */
+  /** Without it, the backend is asked: for what has changed since the last read, where that will do. */
   fetch?: (userId: string, locationId: string) => Promise<CatalogSnapshot>
   commit: (snapshot: CatalogSnapshot) => Promise<CatalogCommitResult>
   publish: (committed: CatalogCommitResult, context: TraceContext) => void | Promise<void>
@@ -132,30 +136,51 @@ export const catalogReadsBegun = (): number => readsBegun
 export const findLastCatalogRead = (userId: string, locationId: string) =>
   lastReads.get(keyOf(userId, locationId))
 
+type Take = (snapshot: CatalogSnapshot) => Promise<CatalogCommitResult>
+
+/** Null when the whole catalog has to be read, for whatever reason. */
+async function takeChanges(userId: string, locationId: string, take: Take) {
+  try {
+    await assertSignedIn(userId)
+    const changes = await fetchCatalogChanges(userId, locationId)
+    await assertSignedIn(userId)
+    return changes && (await take(changes))
+  } catch (error) {
+    // On a line that fails, a whole catalog would only cost more.
+    if (isNoAnswer(error)) throw error
+    console.warn('[CatalogSnapshot] Reading the whole catalog instead of its changes:', error)
+    return null
+  }
+}
+
 const runRefresh = (userId: string, locationId: string, { fetch, commit, publish }: RefreshSteps) =>
   withPerformanceSpan(
     'catalog.refresh',
     async (refresh) => {
       const context = within(refresh)
-      const snapshot = fetch
-        ? await withPerformanceSpan('catalog.fetch', () => fetch(userId, locationId), {}, context)
-        : await fetchCatalogSnapshot(userId, locationId, context)
-      const items = snapshot.items.length
-      const committed = await withPerformanceSpan(
-        'catalog.commit',
-        () => commit(snapshot),
-        { generation: snapshot.generation, items },
-        context,
-      )
-      const { generation } = committed.generation
-      await withPerformanceSpan(
-        'catalog.publish.dispatch',
-        async (span) => publish(committed, within(span)),
-        { generation },
-        context,
-      )
-      refresh.end({ generation, items })
-      return committed
+      async function take(snapshot: CatalogSnapshot) {
+        const items = snapshot.items.length
+        const committed = await withPerformanceSpan(
+          'catalog.commit',
+          () => commit(snapshot),
+          { generation: snapshot.generation, items },
+          context,
+        )
+        const { generation } = committed.generation
+        await withPerformanceSpan(
+          'catalog.publish.dispatch',
+          async (span) => publish(committed, within(span)),
+          { generation },
+          context,
+        )
+        refresh.end({ generation, items })
+        return committed
+      }
+      if (fetch) {
+        return take(await withPerformanceSpan('catalog.fetch', () => fetch(userId, locationId), {}, context))
+      }
+      const byChanges = await takeChanges(userId, locationId, take)
+      return byChanges ?? take(await fetchCatalogSnapshot(userId, locationId, context))
     },
     { userId, locationId, requestCount: counters.requested },
   )

@@ -3,8 +3,10 @@ import '../../../../test/register-settings'
 import { backend, operator, signUpOwner } from '../../../../test/backend'
 import { aBigSnapshot, aCategory, anItem, aVariation } from '../../../../test/catalog'
 import { commitCatalogSnapshot, getCatalogGeneration } from '@/services/platform/database/catalog-commit'
-import { executeSelectQuery } from '@/services/platform/database/engine'
+import { pauseTouching, setTouchedRecords } from '@/services/platform/database/catalog-touched'
+import { executeSelectQuery, getDatabase } from '@/services/platform/database/engine'
 import { enqueue } from '@/services/platform/database/outbox'
+import { createTables } from '@/services/platform/database/schema'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import { clearPerformanceMetrics, getRecentPerformanceMetrics } from '@/services/platform/performance-spans'
@@ -16,8 +18,10 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Location } from '@/types/location'
+import { filterItemsBySearchQuery } from '@/utils/item-search'
 
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
+import { readCachedCatalog } from '@/services/app/startup/cache'
 import { publishCatalogSnapshot } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
 import {
@@ -112,6 +116,7 @@ test('a big catalog is read, committed and shown once, however many ask at once'
     'pos_discounts',
     'pos_items',
     'pos_units',
+    'rpc',
   ])
   expect(getCatalogFetchCounters()).toMatchObject({ requested: 3, started: 1, deduplicated: 2, completed: 1 })
   const metrics = getRecentPerformanceMetrics().map(({ name }) => name)
@@ -152,6 +157,8 @@ test('a catalog with one bad row, or half read, changes nothing', async () => {
   await expect(refreshCatalogSnapshot(userId, shop, { ...steps, fetch: withBadRow })).rejects.toMatchObject({
     code: 'SQLITE_CONSTRAINT_CHECK',
   })
+  // The whole is read because the changes cannot be.
+  await addFault({ path: `/rest/v1/rpc/catalog_changes`, status: 500, times: 1 })
   await addFault({ path: `/rest/v1/pos_discounts*${shop}`, status: 500, times: 1 })
   await expect(refresh()).rejects.toThrow('Failed to fetch pos_discounts: ')
   expect(getCatalogFetchCounters()).toMatchObject({ failed: 2 })
@@ -159,6 +166,49 @@ test('a catalog with one bad row, or half read, changes nothing', async () => {
 
   await refresh()
   expect(shownItems()).toHaveLength(2)
+})
+
+const pagesOf = (table: string, requests: jest.SpyInstance) =>
+  requests.mock.calls.filter(([address]) => String(address).includes(`/v1/${table}`)).length
+
+test('a register that has lost a row reads the whole catalog', async () => {
+  const [soda, water] = [anItem({ name: 'Soda' }), anItem({ name: 'Water' })]
+  await stock([soda, water])
+  await refresh()
+  // Unnoticed: as if the backend had never told of it.
+  await writeTransaction(async (tx) => {
+    await pauseTouching(tx)
+    await tx.run('UPDATE pos_items SET is_active = 0 WHERE id = ?', [soda.id])
+    await setTouchedRecords(tx, [])
+  })
+  const requests = jest.spyOn(globalThis, 'fetch')
+  await refresh()
+  expect(await localRow('pos_items', soda.id)).toMatchObject({ is_active: 1 })
+  await refresh()
+  expect(pagesOf('pos_items', requests)).toBe(1)
+})
+
+test('the file of an earlier version is read whole once, and then finds codes without a network', async () => {
+  const item = anItem({ name: 'Soda' })
+  item.variations = [aVariation({ item_id: item.id, sku: 'SKU-77', gtin: '4006381333931' })]
+  await stock([item])
+  await refresh()
+  const file = getDatabase()!
+  const triggers = await executeSelectQuery<{ name: string }>(
+    `SELECT name FROM sqlite_master WHERE type = 'trigger' AND tbl_name = 'pos_variations'`,
+  )
+  for (const { name } of triggers) await file.exec(`DROP TRIGGER ${name}`)
+  await file.exec('ALTER TABLE pos_variations DROP COLUMN sku; ALTER TABLE pos_variations DROP COLUMN gtin')
+  await createTables(file)
+
+  const requests = jest.spyOn(globalThis, 'fetch')
+  await refresh()
+  await refresh()
+  expect(pagesOf('pos_items', requests)).toBe(1)
+  const { snapshot } = await readCachedCatalog(userId, shop)
+  for (const code of ['sku-77', '4006381333931']) {
+    expect(filterItemsBySearchQuery(snapshot.items, code)).toMatchObject([{ name: 'Soda' }])
+  }
 })
 
 test('an edit that waits here stands against an older catalog and yields to a newer one', async () => {

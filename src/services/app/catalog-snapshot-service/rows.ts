@@ -116,6 +116,16 @@ export async function fetchCatalogRows(userId: string, locationId: string) {
       ),
     ),
   ])
+  return toCatalogRows({ items, categories, departments, units, discounts }, userId, locationId)
+}
+
+export type CatalogLists = Record<'items' | 'categories' | 'departments' | 'units' | 'discounts', object[]>
+
+export async function toCatalogRows(
+  { items, categories, departments, units, discounts }: CatalogLists,
+  userId: string,
+  locationId: string,
+) {
   return {
     items: await toItems(items, locationId),
     categories: categories.map(toCategory),

@@ -127,14 +127,15 @@ test('sales cost no read of the catalog, and leave what a read would', async () 
   expect(reads()).toBe(0)
   expect(findOther()).toBe(untouched)
 
-  const byFeed = [shownItems(), await readDevice()]
+  const stocks = () => shownItems().map(({ id, variations }) => [id, variations?.[0]?.stock_quantity])
+  const byFeed = [stocks(), await readDevice()]
   await refreshAndPublishCatalogSnapshot(userId, locationId)
-  expect([shownItems(), await readDevice()]).toEqual(byFeed)
+  expect([stocks(), await readDevice()]).toEqual(byFeed)
 })
 
 test.each([
   { why: 'a price', fields: { price: 1200, stock_quantity: 4 } },
-  { why: 'a column that the device does not keep', fields: { sku: 'S-1' } },
+  { why: 'a code that only a search looks at', fields: { sku: 'S-1' } },
 ])('any other change is one refresh: $why', async ({ fields }) => {
   await goLive()
   await changeElsewhere(fields)
@@ -150,7 +151,7 @@ test('an edit that this register has sent is shown, though the device has it alr
 
 test('a refresh that failed is made up for at the next change', async () => {
   await goLive()
-  await failNext(userId, 'GET', 'pos_items')
+  await failNext(userId, 'POST', 'rpc/catalog_changes', 'drop')
   await changeElsewhere({ price: 1200 })
   await until(async () => jest.mocked(console.warn).mock.calls.length > 0)
   expect(console.warn).toHaveBeenCalledWith('[CatalogRealtime] Catalog refresh failed:', expect.any(Error))

@@ -30,27 +30,38 @@ export async function hasValidatedStartupCache(userId: string, locationId?: stri
 
 // The catalog itself
 
-/** As one text: handed over row by row, a big catalog takes half as long again. */
-async function readRows<Row>(table: CatalogTableName, where: string, values: string[], orderBy = 'name') {
-  const { columns, flags } = catalogTables[table]
-  const fields = [...columns, ...Object.keys(flags), 'sync_status'].map((column) => `'${column}', ${column}`)
+/** In their order of showing, as one text: handed over row by row, a big catalog takes half as long again. */
+async function readRows<Row>(table: CatalogTableName, where: string, values: string[]) {
+  const { columns, flags, order } = catalogTables[table]
+  const fields = [...columns, ...Object.keys(flags), 'sync_status'].map(
+    (column) => `'${column}', t.${column}`,
+  )
+  // Row numbers are put in order, not texts: sorting megabytes of JSON takes longer than making them.
   const [found] = await executeSelectQuery<{ rows: string }>(
-    `SELECT json_group_array(json_object(${fields.join(', ')}) ORDER BY ${orderBy}) AS rows FROM ${table} WHERE ${where}`,
+    `SELECT json_group_array(json_object(${fields.join(', ')})) AS rows
+     FROM (SELECT rowid AS place FROM ${table} WHERE ${where} ORDER BY ${order} LIMIT -1)
+     CROSS JOIN ${table} AS t ON t.rowid = place`,
     values,
   )
   return fromLocalRows<Row>(table, JSON.parse(found?.rows ?? '[]'))
 }
 
-/** One read for all: one per item takes ten thousand trips to the platform. */
-async function readItems(userId: string, locationId: string): Promise<CatalogItem[]> {
-  const sold = 'user_id = ? AND location_id = ? AND is_active = 1'
+const shownHere = 'user_id = ? AND location_id = ? AND is_active = 1'
+
+/** One read for all, or for those of the ids: one per item takes ten thousand trips to the platform. */
+export async function readCachedItems(
+  userId: string,
+  locationId: string,
+  ids?: readonly string[],
+): Promise<CatalogItem[]> {
+  const sold = shownHere + (ids ? ' AND id IN (SELECT value FROM json_each(?))' : '')
+  const scope = [userId, locationId, ...(ids ? [JSON.stringify(ids)] : [])]
   const [items, variations] = await Promise.all([
-    readRows<CatalogItem>('pos_items', sold, [userId, locationId]),
+    readRows<CatalogItem>('pos_items', sold, scope),
     readRows<ItemVariation>(
       'pos_variations',
       `is_active IS NOT 0 AND item_id IN (SELECT id FROM pos_items WHERE ${sold})`,
-      [userId, locationId],
-      'rowid',
+      scope,
     ),
   ])
   const variationsOf = new Map(items.map(({ id }) => [id, [] as ItemVariation[]]))
@@ -59,27 +70,39 @@ async function readItems(userId: string, locationId: string): Promise<CatalogIte
   return items
 }
 
+/** The ids of all items. */
+export async function listItemOrder(userId: string, locationId: string): Promise<string[]> {
+  const [found] = await executeSelectQuery<{ ids: string }>(
+    `SELECT json_group_array(id) AS ids
+     FROM (SELECT id FROM pos_items WHERE ${shownHere} ORDER BY ${catalogTables.pos_items.order} LIMIT -1)`,
+    [userId, locationId],
+  )
+  return JSON.parse(found?.ids ?? '[]')
+}
+
+/** All lists but the long one. */
+export async function readCachedLists(userId: string, locationId: string) {
+  const scope = [userId, locationId]
+  const [categories, departments, units, discounts] = await Promise.all([
+    readRows<Category>('pos_categories', shownHere, scope),
+    readRows<Department>('pos_departments', shownHere, scope),
+    readRows<Unit>('pos_units', 'is_active = 1 AND (is_system = 1 OR user_id = ?)', [userId]),
+    readRows<Discount>('pos_discounts', shownHere, scope),
+  ])
+  return { categories, departments, units, discounts }
+}
+
 /** Of data that no online load has confirmed: old enough to be renewed at the next occasion. */
 const unconfirmed = { generation: '', checksum: '', validatedAt: new Date(1).toISOString() }
 
 /** The catalog as this device holds it, edits that wait for the backend included. */
 export async function readCachedCatalog(userId: string, locationId: string): Promise<CatalogCommitResult> {
-  const here = 'user_id = ? AND location_id = ? AND is_active = 1'
-  const scope = [userId, locationId]
-  const [committed, categories, departments, units, discounts, items] = await Promise.all([
+  const [committed, lists, items] = await Promise.all([
     getCatalogGeneration(userId, locationId),
-    readRows<Category>('pos_categories', here, scope),
-    readRows<Department>('pos_departments', here, scope),
-    readRows<Unit>(
-      'pos_units',
-      'is_active = 1 AND (is_system = 1 OR user_id = ?)',
-      [userId],
-      'category, name',
-    ),
-    // In the order of the backend's answer: after a refresh, no discount may stand where another was.
-    readRows<Discount>('pos_discounts', here, scope, 'created_at DESC'),
-    readItems(userId, locationId),
+    readCachedLists(userId, locationId),
+    readCachedItems(userId, locationId),
   ])
+  const { categories, departments, units, discounts } = lists
   const generation: CatalogGeneration = {
     userId,
     locationId,
@@ -95,6 +118,6 @@ export async function readCachedCatalog(userId: string, locationId: string): Pro
   const { validatedAt: fetchedAt } = generation
   return {
     generation,
-    snapshot: { ...generation, fetchedAt, categories, departments, items, units, discounts },
+    snapshot: { ...generation, fetchedAt, ...lists, items },
   }
 }

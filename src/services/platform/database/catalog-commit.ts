@@ -1,6 +1,8 @@
+import type { CatalogItem } from '@/types/catalog'
 import type { CatalogCommitResult, CatalogGeneration, CatalogSnapshot } from '@/types/catalog-snapshot'
 
 import type { SqliteConnection } from '../device/sqlite-driver'
+import { countCatalog, refuseOtherCounts } from './catalog-counts'
 import {
   type CatalogRow,
   editedIds,
@@ -8,7 +10,9 @@ import {
   type PendingMutations,
   settlePendingMutations,
 } from './catalog-mutations'
+import { sortAsShown } from './catalog-order'
 import { type CatalogTableName, catalogWriter } from './catalog-tables'
+import { listTouchedRecords, pauseTouching, recordIdOf, setTouchedRecords } from './catalog-touched'
 import { ensureDatabaseReady, getDatabase } from './engine'
 import { givenRows, inChunks, insertValues, type Row } from './rows'
 import { writeTransaction } from './transaction'
@@ -21,6 +25,7 @@ const generationColumns: Record<keyof CatalogGeneration, string> = {
   generation: 'generation',
   schemaVersion: 'schema_version',
   checksum: 'checksum',
+  readTo: 'read_to',
   validatedAt: 'validated_at',
   itemCount: 'item_count',
   variationCount: 'variation_count',
@@ -34,6 +39,8 @@ async function writeGeneration(tx: SqliteConnection, generation: CatalogGenerati
   const fields = Object.keys(generationColumns) as (keyof CatalogGeneration)[]
   const values = fields.map((field) => generation[field])
   await tx.run('DELETE FROM catalog_generations WHERE location_id = ?', [generation.locationId])
+  // What was written here is noted since the last read alone, whichever location that was of.
+  await tx.run('UPDATE catalog_generations SET read_to = NULL')
   await insertValues(tx, 'catalog_generations', Object.values(generationColumns), [values])
 }
 
@@ -54,16 +61,34 @@ export async function getCatalogGeneration(
 // The commit
 
 /**
- * Replaces the device's catalog of one location by the fetched one, all or nothing. Edits that still wait in the
- * outbox keep their say; what the snapshot no longer holds becomes inactive.
+ * Replaces the device's catalog of one location by the fetched one, or brings it up to date with fetched changes, all or
+ * nothing. Edits that still wait in the outbox keep their say; what the backend's catalog no longer holds becomes inactive.
  */
 export async function commitCatalogSnapshot(snapshot: CatalogSnapshot): Promise<CatalogCommitResult> {
   const database = (await ensureDatabaseReady()) && getDatabase()
   if (!database) throw new Error('SQLite is unavailable for catalog commit')
-  const isRefresh = await getCatalogGeneration(snapshot.userId, snapshot.locationId)
-  const changed = isRefresh && (await findChangedIds(database, snapshot))
-  return writeTransaction((tx) => commit(tx, snapshot, changed, new Date()))
+  const isRefresh = !snapshot.changes && (await getCatalogGeneration(snapshot.userId, snapshot.locationId))
+  const changed = isRefresh ? await findChangedIds(database, snapshot) : null
+  const committed = await writeTransaction((tx) => commit(tx, snapshot, changed, new Date()))
+  return snapshot.changes
+    ? committed
+    : { ...committed, snapshot: await asShown(database, committed.snapshot) }
 }
+
+/** One may have been switched off here. */
+function withActiveVariations(item: CatalogItem): CatalogItem {
+  const variations = item.variations?.filter(({ is_active }) => is_active !== false)
+  return variations?.length === item.variations?.length ? item : { ...item, variations }
+}
+
+const asShown = async (database: SqliteConnection, snapshot: CatalogSnapshot): Promise<CatalogSnapshot> => ({
+  ...snapshot,
+  categories: await sortAsShown(database, 'pos_categories', snapshot.categories),
+  departments: await sortAsShown(database, 'pos_departments', snapshot.departments),
+  items: (await sortAsShown(database, 'pos_items', snapshot.items)).map(withActiveVariations),
+  units: await sortAsShown(database, 'pos_units', snapshot.units),
+  discounts: await sortAsShown(database, 'pos_discounts', snapshot.discounts),
+})
 
 const rowsOf = (snapshot: CatalogSnapshot): Record<CatalogTableName, readonly CatalogRow[]> => ({
   pos_categories: snapshot.categories,
@@ -120,6 +145,26 @@ function mergeSnapshot(fetched: CatalogSnapshot, pending: PendingMutations): Cat
   }
 }
 
+type Scope = [where: string, values: string[]]
+
+/** The device's rows that the fetched ones replace. */
+function scopesOf({ userId, locationId, items, changes }: CatalogSnapshot): Record<CatalogTableName, Scope> {
+  const here = 'user_id = ? AND location_id = ?'
+  const ofItemHere = `EXISTS (SELECT 1 FROM pos_items WHERE id = item_id AND ${here})`
+  const among = (column: string, ids: readonly string[]): Scope =>
+    changes ? [` AND ${column} IN (SELECT value FROM json_each(?))`, [JSON.stringify(ids)]] : ['', []]
+  const [isGone, gone] = among('id', changes?.gone ?? [])
+  const [isReplaced, replaced] = among('item_id', [...(changes?.gone ?? []), ...items.map(({ id }) => id)])
+  return {
+    pos_categories: [here + isGone, [userId, locationId, ...gone]],
+    pos_departments: [here + isGone, [userId, locationId, ...gone]],
+    pos_units: [`user_id = ? AND is_system = 0${isGone}`, [userId, ...gone]],
+    pos_discounts: [here + isGone, [userId, locationId, ...gone]],
+    pos_items: [here + isGone, [userId, locationId, ...gone]],
+    pos_variations: [ofItemHere + isReplaced, [userId, locationId, ...replaced]],
+  }
+}
+
 /** Without a set of changed rows, all are written. */
 async function commit(
   tx: SqliteConnection,
@@ -127,25 +172,22 @@ async function commit(
   changed: ReadonlySet<string> | null,
   now: Date,
 ): Promise<CatalogCommitResult> {
-  const { userId, locationId } = fetched
+  const { userId, locationId, changes } = fetched
+  if (changes) await refuseUnlessNext(tx, fetched, changes.since)
+  const touched = new Set(await listTouchedRecords(tx))
+  await pauseTouching(tx)
   const pending = await settlePendingMutations(tx, rowsOf(fetched))
   const snapshot = mergeSnapshot(fetched, pending)
   const rows = rowsOf(snapshot)
 
-  const here = 'user_id = ? AND location_id = ?'
-  const scopes: Record<CatalogTableName, [where: string, values: string[]]> = {
-    pos_categories: [here, [userId, locationId]],
-    pos_departments: [here, [userId, locationId]],
-    pos_units: ['user_id = ? AND is_system = 0', [userId]],
-    pos_discounts: [here, [userId, locationId]],
-    pos_items: [here, [userId, locationId]],
-    pos_variations: [`EXISTS (SELECT 1 FROM pos_items WHERE id = item_id AND ${here})`, [userId, locationId]],
-  }
+  const scopes = scopesOf(fetched)
   for (const table of Object.keys(scopes) as CatalogTableName[]) {
     const edited = editedIds(table, pending)
     const { columns, onConflict, valuesOf } = catalogWriter(table, locationId)
-    const written = rows[table].filter(({ id }) => !changed || changed.has(id) || edited.has(id))
-    for (const some of inChunks(written)) {
+    // A row may have been written here since it was compared.
+    const isChanged = (row: CatalogRow) =>
+      !changed || changed.has(row.id) || edited.has(row.id) || touched.has(recordIdOf(row))
+    for (const some of inChunks(rows[table].filter(isChanged))) {
       const values = some.map((row) => valuesOf(row as object as Row))
       await insertValues(tx, table, columns, values, onConflict)
     }
@@ -153,22 +195,44 @@ async function commit(
     await deactivateOthers(tx, table, kept, ...scopes[table])
   }
 
+  const asked = new Set(changes?.asked ?? touched)
+  const writtenSince = [...touched].filter((id) => !asked.has(id))
+  const counts = changes && (await countCatalog(tx, fetched, changes.asked))
+  // Of what was written here meanwhile, the backend was not asked.
+  if (counts && writtenSince.length === 0) refuseOtherCounts(rowsOf(fetched), changes, counts)
+  const waiting = [...pending.keys()].map((key) => key.slice(key.indexOf(':') + 1))
+  await setTouchedRecords(tx, [...writtenSince, ...waiting])
+
   const generation: CatalogGeneration = {
     userId,
     locationId,
     generation: snapshot.generation,
     schemaVersion: snapshot.schemaVersion,
     checksum: snapshot.checksum,
+    readTo: snapshot.readTo ?? null,
     validatedAt: now.toISOString(),
-    itemCount: rows.pos_items.length,
-    variationCount: rows.pos_variations.length,
-    categoryCount: rows.pos_categories.length,
-    departmentCount: rows.pos_departments.length,
-    unitCount: rows.pos_units.length,
-    discountCount: rows.pos_discounts.length,
+    itemCount: counts?.pos_items.all ?? rows.pos_items.length,
+    variationCount: counts?.pos_variations.all ?? rows.pos_variations.length,
+    categoryCount: counts?.pos_categories.all ?? rows.pos_categories.length,
+    departmentCount: counts?.pos_departments.all ?? rows.pos_departments.length,
+    unitCount: counts?.pos_units.all ?? rows.pos_units.length,
+    discountCount: counts?.pos_discounts.all ?? rows.pos_discounts.length,
   }
   await writeGeneration(tx, generation)
   return { generation, snapshot }
+}
+
+/** Changes are only good for the catalog that they follow. */
+async function refuseUnlessNext(
+  tx: SqliteConnection,
+  { userId, locationId }: CatalogSnapshot,
+  since: string,
+) {
+  const held = await tx.first(
+    'SELECT 1 FROM catalog_generations WHERE user_id = ? AND location_id = ? AND read_to = ?',
+    [userId, locationId, since],
+  )
+  if (!held) throw new Error('The catalog was read by somebody else meanwhile')
 }
 
 /** Comparing the ids here takes a third of the time that SQLite takes for it. */

@@ -5,11 +5,14 @@ interface CatalogTable {
   columns: string[]
   /** With what a missing flag means. */
   flags: Record<string, boolean>
+  /** The one order of showing, whatever the backend's collation is. */
+  order: string
   /** Otherwise a row belongs to the location for which it was fetched, whatever it says itself. */
   keepsLocation?: boolean
 }
 
 const times = ['created_at', 'updated_at']
+const byName = 'name COLLATE NOCASE, name, id'
 
 /** What the device keeps of the backend's catalog. */
 export const catalogTables = {
@@ -19,19 +22,23 @@ export const catalogTables = {
       ...['user_id', 'location_id', ...times],
     ],
     flags: { is_active: true },
+    order: byName,
   },
   pos_departments: {
     columns: ['id', 'name', 'description', 'tile_color', 'user_id', 'location_id', ...times],
     flags: { is_active: true },
+    order: byName,
   },
   pos_units: {
     columns: ['id', 'name', 'abbreviation', 'category', 'precision', 'user_id', 'location_id', ...times],
     flags: { is_system: false, is_active: true, track_stock: false },
+    order: `category COLLATE NOCASE, ${byName}`,
     keepsLocation: true,
   },
   pos_discounts: {
     columns: ['id', 'name', 'type', 'amount', 'user_id', 'location_id', ...times],
     flags: { apply_after_tax: false, requires_passcode: false, is_active: true },
+    order: 'created_at DESC, id',
   },
   pos_items: {
     columns: [
@@ -40,13 +47,15 @@ export const catalogTables = {
       ...['user_id', 'location_id', ...times],
     ],
     flags: { is_active: true, track_stock: true, is_taxable: true, recipe_auto_deplete: false },
+    order: byName,
   },
   pos_variations: {
     columns: [
       ...['id', 'item_id', 'name', 'price', 'stock_quantity', 'barcode', 'cost_price', 'cost_mode'],
-      ...['unit_id', 'recipe_id', ...times],
+      ...['sku', 'gtin', 'expiry_date', 'unit_id', 'recipe_id', ...times],
     ],
     flags: { is_default: false, is_active: true, track_stock: true },
+    order: 'created_at, id',
   },
 } satisfies Record<string, CatalogTable>
 

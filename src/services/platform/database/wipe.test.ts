@@ -169,7 +169,9 @@ test('everything that only this device knows comes back, and no copies of what t
 
   expect(await readAll()).toEqual(before)
   expect(await executeSelectQuery('SELECT name FROM pos_categories')).toEqual([{ name: 'Made offline' }])
-  expect(Object.keys(await countRows()).sort()).toEqual([...tables, 'pos_categories'].sort())
+  expect(Object.keys(await countRows()).sort()).toEqual(
+    [...tables, 'catalog_touched', 'pos_categories'].sort(),
+  )
 })
 
 test('a ticket that is open here again keeps its lines', async () => {

@@ -58,8 +58,14 @@ export const catalogTables: Table[] = [
       unit_id: 'TEXT',
       recipe_id: 'TEXT',
       cost_mode: 'TEXT',
+      sku: 'TEXT',
+      gtin: 'TEXT',
+      expiry_date: 'TEXT',
     },
-    later: ['barcode', 'cost_price', 'track_stock', 'unit_id', 'recipe_id', 'cost_mode'],
+    later: [
+      ...['barcode', 'cost_price', 'track_stock', 'unit_id', 'recipe_id', 'cost_mode'],
+      ...['sku', 'gtin', 'expiry_date'],
+    ],
     indexes: { idx_pos_variations_item: 'item_id, is_active' },
   },
   {
@@ -244,6 +250,9 @@ export const catalogMetadataTables: Table[] = [
       department_count: 'INTEGER NOT NULL',
       unit_count: 'INTEGER NOT NULL',
       discount_count: 'INTEGER NOT NULL',
+      read_to: 'TEXT',
     },
+    later: ['read_to'],
   },
+  { name: 'catalog_touched', columns: { id: 'TEXT PRIMARY KEY' } },
 ]

@@ -16,8 +16,13 @@ test('a second start changes nothing', async () => {
   await createTables(database)
   const readSchema = () => database.all('SELECT type, name, sql FROM sqlite_master ORDER BY name')
   const schema = await readSchema()
+  // Without it, every start would read the whole catalog.
+  await database.exec(
+    `INSERT INTO catalog_generations VALUES ('l', 'u', 'g', 1, 'c', 'v', 0, 0, 0, 0, 0, 0, 'here')`,
+  )
   await createTables(database)
   expect(await readSchema()).toEqual(schema)
+  expect(await database.first('SELECT read_to FROM catalog_generations')).toEqual({ read_to: 'here' })
 })
 
 test('a file of an earlier version keeps its rows and gains what it lacks', async () => {

@@ -1,6 +1,7 @@
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { logStatement } from '@/services/platform/database/log-statement'
 import { catalogMetadataTables, catalogTables } from './catalog'
+import { followCatalogWrites } from './catalog-triggers'
 import { expenseTables } from './expenses'
 import { printingTables } from './printing'
 import { logTables, salesTables } from './sales'
@@ -35,6 +36,11 @@ async function completeSchema(database: SqliteConnection) {
     } catch (error) {
       console.error(failure, error)
     }
+  }
+  try {
+    await followCatalogWrites(database)
+  } catch (error) {
+    console.error('Error following the writes to the catalog:', error)
   }
   try {
     await database.exec(fillTicketCodes)

@@ -1,0 +1,127 @@
+import { getCatalogGeneration } from '@/services/platform/database/catalog-commit'
+import { listTouchedRecords } from '@/services/platform/database/catalog-touched'
+import { getDatabase } from '@/services/platform/database/engine'
+import { supabase } from '@/services/platform/supabase'
+import { CATALOG_SNAPSHOT_SCHEMA_VERSION, type CatalogSnapshot } from '@/types/catalog-snapshot'
+import { isNoAnswer } from '@/utils/errors'
+
+import { checksumOf, checksumOfText } from './checksum'
+import { type CatalogLists, toCatalogRows } from './rows'
+
+const lists = ['categories', 'departments', 'units', 'discounts', 'items'] as const
+
+/** Where the answers that follow the first one of a long list have items alone. */
+interface Answer extends Partial<CatalogLists> {
+  /** For the next read. */
+  next: string
+  /** Set when there are more items. */
+  rest?: string | null
+  gone?: string[]
+  counts?: Record<string, number>
+}
+
+interface Question {
+  since?: string
+  also?: readonly string[]
+  after?: string
+}
+
+async function ask(locationId: string, { since, also, after }: Question = {}): Promise<Answer> {
+  const { data, error } = await supabase.rpc('catalog_changes', {
+    p_location_id: locationId,
+    p_since: since,
+    p_also: also as string[],
+    p_after: after,
+  })
+  if (error) throw new Error(error.message, { cause: error })
+  return data as unknown as Answer
+}
+
+/** For a whole read that begins after it. Null where the backend cannot tell, as before its last update. */
+export const findReadTo = (locationId: string): Promise<string | null> =>
+  ask(locationId).then(
+    ({ next }) => next,
+    (error) => {
+      if (isNoAnswer(error)) throw error
+      console.warn('[CatalogSnapshot] The next read will be of the whole catalog again:', error)
+      return null
+    },
+  )
+
+/** Later answers overtake earlier ones. */
+function collect() {
+  const found = new Map<string, { list: (typeof lists)[number]; row: object }>()
+  const gone = new Set<string>()
+  return {
+    add(answer: Answer) {
+      for (const id of answer.gone ?? []) {
+        found.delete(id)
+        gone.add(id)
+      }
+      for (const list of lists) {
+        for (const row of answer[list] ?? []) {
+          const { id } = row as { id: string }
+          found.set(id, { list, row })
+          gone.delete(id)
+        }
+      }
+    },
+    end: () => ({
+      rows: Object.fromEntries(
+        lists.map((name) => [
+          name,
+          [...found.values()].flatMap(({ list, row }) => (list === name ? [row] : [])),
+        ]),
+      ) as CatalogLists,
+      gone: [...gone],
+    }),
+  }
+}
+
+/** Null when only a whole read can tell. */
+async function askForAll(locationId: string, since: string, asked: readonly string[]) {
+  const changes = collect()
+  for (let question: Question = { since, also: asked }; ;) {
+    const first = await ask(locationId, question)
+    const { next, counts } = first
+    if (!counts) return null
+    changes.add(first)
+    if (!first.rest) return { ...changes.end(), next, counts }
+    for (let last = first; last.rest;) {
+      last = await ask(locationId, { ...question, after: last.rest })
+      changes.add(last)
+    }
+    // What has changed during several answers: only a single one shows the whole at one time.
+    question = { since: next }
+  }
+}
+
+/** What has changed since the catalog was last read. Null when it has to be read whole. */
+export async function fetchCatalogChanges(
+  userId: string,
+  locationId: string,
+): Promise<CatalogSnapshot | null> {
+  const held = await getCatalogGeneration(userId, locationId)
+  if (!held?.readTo || held.schemaVersion !== CATALOG_SNAPSHOT_SCHEMA_VERSION) return null
+  const asked = await listTouchedRecords(getDatabase()!)
+  const answer = await askForAll(locationId, held.readTo, asked)
+  if (!answer) return null
+
+  const { rows, gone, next, counts } = answer
+  const body = { userId, locationId, ...(await toCatalogRows(rows, userId, locationId)) }
+  // The sum of a whole catalog would take as long as reading it: here, each read adds to the sum before.
+  const isSame = gone.length === 0 && lists.every((list) => body[list].length === 0)
+  const checksum = isSame
+    ? held.checksum
+    : checksumOfText([held.checksum, await checksumOf(body), ...gone].join())
+  const now = new Date()
+  return {
+    schemaVersion: CATALOG_SNAPSHOT_SCHEMA_VERSION,
+    generation: `${now.getTime()}-${checksum}`,
+    fetchedAt: now.toISOString(),
+    checksum,
+    readTo: next,
+    changes: { since: held.readTo, asked, gone, counts },
+    ...body,
+  }
+}

@@ -1,0 +1,66 @@
+import type { CatalogChanges, CatalogSnapshot } from '@/types/catalog-snapshot'
+
+import type { SqliteConnection } from '../device/sqlite-driver'
+import type { CatalogRow } from './catalog-mutations'
+import type { CatalogTableName } from './catalog-tables'
+import { recordIdOf } from './catalog-touched'
+
+interface Count {
+  /** The rows that a register shows. */
+  all: number
+  /** Those that the backend counts too. */
+  comparable: number
+}
+
+type CatalogCounts = Record<CatalogTableName, Count>
+
+const ownHere = 'user_id = owner AND location_id = place AND is_active = 1'
+
+const shown: Record<CatalogTableName, string> = {
+  pos_categories: `SELECT id, 1 AS is_kept FROM scope, pos_categories WHERE ${ownHere}`,
+  pos_departments: `SELECT id, 1 AS is_kept FROM scope, pos_departments WHERE ${ownHere}`,
+  pos_discounts: `SELECT id, 1 AS is_kept FROM scope, pos_discounts WHERE ${ownHere}`,
+  pos_items: `SELECT id, 1 AS is_kept FROM scope, pos_items WHERE ${ownHere}`,
+  pos_variations: `SELECT item_id AS id, 1 AS is_kept FROM pos_variations
+    WHERE is_active = 1 AND item_id IN (SELECT id FROM scope, pos_items WHERE ${ownHere})`,
+  // Those of the system stay on the device for good.
+  pos_units: `SELECT id, is_system = 0 AS is_kept FROM scope, pos_units
+    WHERE is_active = 1 AND (is_system = 1 OR user_id = owner)`,
+}
+
+/** Of the device's catalog. Records that it may hold otherwise than the backend are left out where it is compared. */
+export async function countCatalog(
+  tx: SqliteConnection,
+  { userId, locationId }: Pick<CatalogSnapshot, 'userId' | 'locationId'>,
+  otherwise: readonly string[],
+): Promise<CatalogCounts> {
+  const counts = {} as CatalogCounts
+  for (const [table, rows] of Object.entries(shown) as [CatalogTableName, string][]) {
+    const count = await tx.first<Count>(
+      `WITH scope (owner, place) AS (VALUES (?, ?))
+       SELECT count(*) AS "all",
+         count(*) FILTER (WHERE is_kept AND id NOT IN (SELECT value FROM json_each(?))) AS comparable
+       FROM (${rows})`,
+      [userId, locationId, JSON.stringify(otherwise)],
+    )
+    counts[table] = count!
+  }
+  return counts
+}
+
+/** Throws when the device, after these changes, has not as many rows as the backend: one was missed. */
+export function refuseOtherCounts(
+  fetched: Record<CatalogTableName, readonly CatalogRow[]>,
+  changes: CatalogChanges,
+  counts: CatalogCounts,
+) {
+  const asked = new Set(changes.asked)
+  for (const [table, { comparable }] of Object.entries(counts) as [CatalogTableName, Count][]) {
+    const answered = fetched[table].filter((row) => asked.has(recordIdOf(row)) && !isOfSystem(row))
+    const found = comparable + answered.length
+    const expected = changes.counts[table]
+    if (found !== expected) throw new Error(`${found} rows of ${table} where the backend has ${expected}`)
+  }
+}
+
+const isOfSystem = (row: object) => 'is_system' in row && row.is_system === true

@@ -1,0 +1,22 @@
+import type { SqliteConnection } from '../device/sqlite-driver'
+import { type CatalogTableName, catalogTables } from './catalog-tables'
+
+/**
+ * The active ones of rows that this device holds, in the order in which it reads them itself: whichever way a catalog
+ * comes, nothing changes its place. Only SQLite compares names, for no other engine would do it in just the same way.
+ */
+export async function sortAsShown<Row extends { id: string }>(
+  database: SqliteConnection,
+  table: CatalogTableName,
+  rows: readonly Row[],
+): Promise<Row[]> {
+  const sorted = await database.first<{ ids: string }>(
+    `SELECT json_group_array(id) AS ids FROM (
+       SELECT id FROM ${table} WHERE is_active IS NOT 0 AND id IN (SELECT value FROM json_each(?))
+       ORDER BY ${catalogTables[table].order} LIMIT -1
+     )`,
+    [JSON.stringify(rows.map(({ id }) => id))],
+  )
+  const byId = new Map(rows.map((row) => [row.id, row]))
+  return (JSON.parse(sorted?.ids ?? '[]') as string[]).flatMap((id) => byId.get(id) ?? [])
+}
