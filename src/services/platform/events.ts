@@ -10,6 +10,8 @@ import type { CatalogQueueStatus, CatalogRefresh, CatalogSyncResult } from '@/ty
 import type { VariationDraft } from '@/types/variation-draft'
 import { createEventBus } from '@/utils/event-bus'
 
+import type { Salvage } from './database/salvage/take-over'
+
 interface Stamped {
   /** Epoch milliseconds. */
   timestamp: number
@@ -111,6 +113,8 @@ export interface AppEvents extends RecoveryEvents {
   STAFF_NOTICE: string
   /** A change that was made here and could not be sent: what it was, and why. */
   EDIT_GIVEN_UP: string
+  /** The local database's file was damaged, and another has taken its place with what could be read. */
+  DATABASE_REPLACED: Salvage
   /** A tax was saved or deactivated on this register. */
   TAXES_CHANGED: undefined
   /** A ticket was written on this device, and waits for the push. */

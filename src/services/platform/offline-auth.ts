@@ -1,7 +1,6 @@
 import type { Session, User } from '@supabase/supabase-js'
 
-import { databaseName } from './database/engine'
-import { openSqlite } from './device/sqlite'
+import { getDatabase as getLocalDatabase, getDatabaseError, initDatabase } from './database/engine'
 import type { SqliteConnection } from './device/sqlite-driver'
 import { createTaskQueue } from './device/task-queue'
 import { decryptText, encryptText } from './large-secure-store'
@@ -33,57 +32,11 @@ export interface AuthData extends Omit<AuthRow, 'user_metadata' | 'profile_data'
   profile_data: Record<string, unknown> | string | null
 }
 
-const columnsAddedLater = {
-  last_sign_in_at: 'TEXT',
-  updated_at: 'TEXT',
-  profile_data: 'TEXT',
-  access_token: 'TEXT',
-  refresh_token: 'TEXT',
-  expires_at: 'INTEGER',
-}
-
-let database: Promise<SqliteConnection> | null = null
-
-async function openDatabase(): Promise<SqliteConnection> {
-  try {
-    console.log('Opening SQLite database for offline auth...')
-    const opened = await openSqlite(databaseName)
-    await opened.exec(
-      'CREATE TABLE IF NOT EXISTS auth_data (id TEXT PRIMARY KEY, email TEXT, user_metadata TEXT, created_at TEXT)',
-    )
-    await addMissingColumns(opened)
-    console.log('Offline auth database initialized successfully')
-    return opened
-  } catch (error) {
-    console.error('Error initializing offline auth database:', error)
-    throw error
-  }
-}
-
-async function addMissingColumns(opened: SqliteConnection): Promise<void> {
-  try {
-    const present = await opened.all<{ name: string }>('PRAGMA table_info(auth_data)')
-    for (const [column, type] of Object.entries(columnsAddedLater)) {
-      if (present.some(({ name }) => name === column)) continue
-      console.log(`Adding ${column} column to auth_data table`)
-      await opened.exec(`ALTER TABLE auth_data ADD COLUMN ${column} ${type}`)
-    }
-  } catch (error) {
-    console.error('Error checking/modifying schema:', error)
-  }
-}
-
-/** The database of this store, opened on first use and again after a failure. */
-function getDatabase(): Promise<SqliteConnection> {
-  database ??= openDatabase().catch((error) => {
-    database = null
-    throw error
-  })
-  return database
-}
-
-export async function initDatabase(): Promise<void> {
-  await getDatabase()
+/** Throws when the file cannot be opened. */
+async function getDatabase(): Promise<SqliteConnection> {
+  const opened = (await initDatabase()) && getLocalDatabase()
+  if (!opened) throw new Error(getDatabaseError() ?? 'The local database is not available')
+  return opened
 }
 
 // A token's key and its ciphertext lie in two stores: a read between their two writes would find them unequal.

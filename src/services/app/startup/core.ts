@@ -7,6 +7,8 @@ import {
 import { initNetworkMonitoring } from '@/services/platform/network-handler'
 import { isForcedOfflineModeEnabled } from '@/services/platform/network-mock'
 
+import './replaced-database'
+
 interface CoreOptions {
   setForceOffline: (value: boolean) => void
   /** Told after each step. */

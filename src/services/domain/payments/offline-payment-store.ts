@@ -87,7 +87,7 @@ export async function storeOfflinePayment(
     const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
     const { id, stockLeft, isSecond } = await writeTransaction(async (tx) => {
       const isSecond = await isSecondPayment(tx, row)
-      const stored = isSecond ? asPaidTwice(row) : row
+      const stored = { ...(isSecond ? asPaidTwice(row) : row), line_count: isSecond ? 0 : items.length }
       const paymentId = await storePayment(tx, stored, log)
       const itemRows = isSecond ? [] : items.map((item) => ({ ...item, payment_id: String(paymentId) }))
       await storeItems(tx, paymentId, itemRows, log)

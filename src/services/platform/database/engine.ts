@@ -1,24 +1,14 @@
 import { randomUUID } from '../device/random'
-import { openSqlite } from '../device/sqlite'
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { createTaskQueue } from '../device/task-queue'
 import { logStatement } from './log-statement'
-import { createTables } from '@/services/platform/database/schema'
+import { openLocalDatabase } from './open-file'
 import type { SyncQueueStatus } from '@/types/sync'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
 export const databaseName = 'dunox_offline.db'
-
-// References are declared but never enforced: a sale must be stored even when its customer is not on the device.
-// FULL, because NORMAL leaves the latest writes to the system's memory: a power cut would take sales already paid for.
-const pragmas = `
-  PRAGMA journal_mode = WAL;
-  PRAGMA busy_timeout = 5000;
-  PRAGMA synchronous = FULL;
-  PRAGMA foreign_keys = OFF;
-`
 
 let database: SqliteConnection | null = null
 let isReady = false
@@ -43,10 +33,8 @@ export async function initDatabase(): Promise<boolean> {
 async function openDatabase(): Promise<boolean> {
   try {
     logStatement('Opening SQLite database...')
-    database = await openSqlite(databaseName)
+    database = await openLocalDatabase(databaseName)
     logStatement('Database opened successfully')
-    await database.exec(pragmas)
-    await createTables(database)
     isReady = true
     openError = null
     tellOpened()

@@ -110,11 +110,10 @@ test('the local replay takes the 50 oldest changes, and keeps what it cannot app
 test('the owner is known from the last sign-in on this device when there is no session', async () => {
   updateCurrentUserId(null)
   expect(await getCurrentUserId()).toBeNull()
-  await safeExecuteQuery('CREATE TABLE auth_data (id TEXT PRIMARY KEY, updated_at TEXT)')
-  await safeExecuteQuery(`INSERT INTO auth_data VALUES (?, '2026-01-01'), (?, '2026-01-02')`, [
-    stranger,
-    owner,
-  ])
+  await safeExecuteQuery(
+    `INSERT INTO auth_data (id, updated_at) VALUES (?, '2026-01-01'), (?, '2026-01-02')`,
+    [stranger, owner],
+  )
   expect(await getCurrentUserId()).toBe(owner)
 })
 

@@ -32,8 +32,6 @@ async function findSessionUserId(): Promise<string | null> {
 export async function getCurrentUserId(): Promise<string | null> {
   const userId = await findSessionUserId()
   if (userId) return userId
-  // The table is made by the first sign-in.
-  if (!(await checkIfTableExists('auth_data'))) return null
   const [newest] = await executeSelectQuery<{ id: string }>(
     'SELECT id FROM auth_data ORDER BY updated_at DESC LIMIT 1',
   )

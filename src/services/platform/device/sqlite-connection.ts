@@ -1,4 +1,4 @@
-import type { SqliteConnection, SqliteRunResult } from './sqlite-driver'
+import type { SqliteConnection, SqliteDatabase, SqliteRunResult } from './sqlite-driver'
 import { createTaskQueue, type TaskQueue } from './task-queue'
 
 type SqliteValue = string | number | null
@@ -8,6 +8,7 @@ export interface SqliteHandle {
   exec(sql: string): Promise<unknown>
   isInTransaction(): Promise<boolean>
   prepare(sql: string): Promise<SqliteStatement>
+  close(): Promise<void>
 }
 
 export interface SqliteStatement {
@@ -21,21 +22,32 @@ export interface SqliteStatement {
  * at once and mix up their counts. With a second handle for reading, reads go on during a
  * transaction and see the state before it.
  */
-export function connect(writing: SqliteHandle, reading = writing): SqliteConnection {
+export function connect(writing: SqliteHandle, reading = writing): SqliteDatabase {
   const writes = createTaskQueue()
   const writer = keepingStatements(writing)
-  return reading === writing
-    ? connection(writer, writes)
-    : connection(writer, writes, keepingStatements(reading), createTaskQueue())
+  if (reading === writing)
+    return { ...connection(writer, writes), close: () => writes(() => writing.close()) }
+  const reads = createTaskQueue()
+  return {
+    ...connection(writer, writes, keepingStatements(reading), reads),
+    // The last to close tidies the write-ahead log up, which only a writer may.
+    close: () => writes(() => reads(() => reading.close()).finally(() => writing.close())),
+  }
 }
 
 /** A second open of a file shares the first connection, so that the app never waits for its own lock. */
-export function sharingConnections(open: (name: string) => Promise<SqliteConnection>) {
-  const connections = new Map<string, Promise<SqliteConnection>>()
-  return (name: string): Promise<SqliteConnection> => {
+export function sharingConnections(open: (name: string) => Promise<SqliteDatabase>) {
+  const connections = new Map<string, Promise<SqliteDatabase>>()
+  return (name: string): Promise<SqliteDatabase> => {
     const known = connections.get(name)
     if (known) return known
-    const opening = open(name)
+    const opening = open(name).then((database) => ({
+      ...database,
+      close() {
+        connections.delete(name)
+        return database.close()
+      },
+    }))
     connections.set(name, opening)
     opening.catch(() => connections.delete(name))
     return opening

@@ -21,3 +21,8 @@ export interface SqliteConnection {
    */
   exclusive<T>(task: (tx: SqliteConnection) => Promise<T>): Promise<T>
 }
+
+/** What an open gives. After `close` it runs nothing more. */
+export interface SqliteDatabase extends SqliteConnection {
+  close(): Promise<void>
+}

@@ -7,6 +7,7 @@ export async function openHandle(name: string, options?: SQLiteOpenOptions): Pro
   return {
     exec: (sql) => database.execAsync(sql),
     isInTransaction: () => database.isInTransactionAsync(),
+    close: () => database.closeAsync(),
     prepare: async (sql) => {
       const statement = await database.prepareAsync(sql)
       return {

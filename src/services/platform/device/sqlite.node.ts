@@ -5,11 +5,11 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 
 import { connect, sharingConnections, type SqliteHandle } from './sqlite-connection'
-import type { SqliteConnection } from './sqlite-driver'
+import type { SqliteDatabase } from './sqlite-driver'
 
 /** Files live in `REGISTER_DATA_DIR`, or for this process only. */
-export const openSqlite = async (name: string): Promise<SqliteConnection> =>
-  openFile(join(dataFolder(), name))
+export const openSqlite = async (name: string): Promise<SqliteDatabase> =>
+  openFile(join(sqliteFolder(), name))
 
 const openFile = sharingConnections(async (path) => connect(openHandle(path)))
 
@@ -19,6 +19,7 @@ export function openHandle(path: string): SqliteHandle {
   return {
     exec: async (sql) => asOwnError(() => database.exec(sql)),
     isInTransaction: async () => database.inTransaction,
+    close: async () => void database.close(),
     prepare: async (sql) => {
       const statement = asOwnError(() => database.prepare<unknown[]>(sql))
       // better-sqlite3 refuses `run` for a statement that answers rows, and `all` for one that answers none.
@@ -55,7 +56,7 @@ function asOwnError<T>(step: () => T): T {
 
 let ownFolder: string | undefined
 
-function dataFolder(): string {
+export function sqliteFolder(): string {
   const chosen = process.env.REGISTER_DATA_DIR
   if (chosen) {
     mkdirSync(chosen, { recursive: true })

@@ -1,4 +1,5 @@
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { isDamage } from '@/services/platform/database/damage'
 import { logStatement } from '@/services/platform/database/log-statement'
 import { catalogMetadataTables, catalogTables } from './catalog'
 import { followCatalogWrites } from './catalog-triggers'
@@ -20,20 +21,30 @@ const steps = [
   { tables: printingTables, failure: 'Error creating printing tables:' },
 ]
 
+export const allTables: readonly Table[] = steps.flatMap(({ tables }) => tables)
+
 /**
  * Brings the file up to date in place. There is no version number: only what is missing is added, so the step can
  * run any number of times. One that fails does not keep the others from the register; the next start tries it again.
  */
-export const createTables = (database: SqliteConnection): Promise<void> =>
+export const createTables = (
+  database: SqliteConnection,
+  /** Called within the same transaction when there was no table before. */
+  fillNewFile?: (tx: SqliteConnection) => Promise<void>,
+): Promise<void> =>
   // One transaction: forty small ones would delay the first start by seconds.
-  database.exclusive(completeSchema)
+  database.exclusive(async (tx) => {
+    const present = await readColumns(tx)
+    await completeSchema(tx, present)
+    if (present.size === 0) await fillNewFile?.(tx)
+  })
 
-async function completeSchema(database: SqliteConnection) {
-  const present = await readColumns(database)
+async function completeSchema(database: SqliteConnection, present: Map<string, Set<string>>) {
   for (const { tables, failure } of steps) {
     try {
       for (const table of tables) await completeTable(database, table, present.get(table.name))
     } catch (error) {
+      if (isDamage(error)) throw error
       console.error(failure, error)
     }
   }
@@ -45,6 +56,7 @@ async function completeSchema(database: SqliteConnection) {
   try {
     await database.exec(fillTicketCodes)
   } catch (error) {
+    if (isDamage(error)) throw error
     console.warn('Error ensuring ticket_code column on saved_orders:', error)
   }
   logStatement('All table creation attempts completed')

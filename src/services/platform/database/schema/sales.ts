@@ -78,8 +78,11 @@ export const salesTables: Table[] = [
       missing_links: 'INTEGER DEFAULT 0',
       // Which sale it pays: of two payments for one sale the second is to be given back.
       sale_id: 'TEXT',
+      // A sale that is read from a damaged file is whole only with as many.
+      line_count: 'INTEGER',
     },
     later: [
+      'line_count',
       'sale_id',
       'missing_links',
       'location_id',
@@ -209,6 +212,23 @@ export const salesTables: Table[] = [
 ]
 
 export const logTables: Table[] = [
+  // Who signed in last: the app starts offline with it. The tokens are encrypted.
+  {
+    name: 'auth_data',
+    columns: {
+      id: 'TEXT PRIMARY KEY',
+      email: 'TEXT',
+      user_metadata: 'TEXT',
+      created_at: 'TEXT',
+      last_sign_in_at: 'TEXT',
+      updated_at: 'TEXT',
+      profile_data: 'TEXT',
+      access_token: 'TEXT',
+      refresh_token: 'TEXT',
+      expires_at: 'INTEGER',
+    },
+    later: ['last_sign_in_at', 'updated_at', 'profile_data', 'access_token', 'refresh_token', 'expires_at'],
+  },
   // The outbox of local changes.
   {
     name: 'sync_queue',

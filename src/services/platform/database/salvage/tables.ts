@@ -1,0 +1,70 @@
+import { allTables } from '@/services/platform/database/schema'
+import type { Table } from '@/services/platform/database/schema/table'
+
+import type { Row } from '../rows'
+import type { StoredRow, StoredValue } from './pages'
+
+// Which page belongs to which table stands in pages that may be damaged, too. So the rows themselves have to tell.
+
+/** The columns of a table in the order in which this file has them: those added later stand at its end. */
+function columnOrders(rows: readonly StoredRow[]): Map<string, string[]> {
+  const orders = new Map(allTables.map(({ name, columns }) => [name, Object.keys(columns)]))
+  for (const { values } of rows) {
+    const [type, name, , , sql] = values
+    const declared = orders.get(String(name))
+    if (values.length !== 5 || type !== 'table' || !declared || typeof sql !== 'string') continue
+    const found = sql
+      .slice(sql.indexOf('(') + 1, sql.lastIndexOf(')'))
+      .replace(/\([^()]*\)/g, '')
+      .split(',')
+      .map((column) => column.trim().split(/\s/)[0]!)
+    if ([...found].sort().join() === [...declared].sort().join()) orders.set(String(name), found)
+  }
+  return orders
+}
+
+function isPossible(column: string, declaration: string, value: StoredValue | undefined): boolean {
+  if (value == null) return !/NOT NULL|TEXT PRIMARY KEY/.test(declaration)
+  // SQLite keeps a text in a column for numbers. Where a number is counted on, there is one.
+  if (!declaration.startsWith('TEXT')) return typeof value === 'number' || !declaration.includes(' ')
+  if (typeof value !== 'string') return false
+  if (column === 'sync_status') return /^[a-z]+$/.test(value)
+  return !column.endsWith('_at') || value === '' || !isNaN(Date.parse(value))
+}
+
+/** Null when the values cannot be a row of the table. */
+function toRow({ rowid, values }: StoredRow, { columns, later = [] }: Table, order: string[]): Row | null {
+  if (values.length > order.length || values.length < order.length - later.length) return null
+  const row: Row = {}
+  for (const [index, column] of order.entries()) {
+    const value = columns[column] === 'INTEGER PRIMARY KEY' ? rowid : values[index]
+    if (index < values.length && !isPossible(column, columns[column]!, value)) return null
+    row[column] = value
+  }
+  return row
+}
+
+/** The rows as those of the table, and how sure it is that they are. */
+function readAs(table: Table, order: string[], page: readonly StoredRow[]) {
+  const rows = page.flatMap((stored): [number, Row][] => {
+    const row = toRow(stored, table, order)
+    return row ? [[stored.rowid, row]] : []
+  })
+  // Shorter rows are from before the last columns were added, which is rare.
+  const isWhole = page.some(({ values }) => values.length === order.length)
+  return { name: table.name, rows, score: rows.length && rows.length + (isWhole ? 0.5 : 0) }
+}
+
+/** The rows of each table, in the order in which they were written. */
+export function sortIntoTables(pages: readonly StoredRow[][]): Map<string, Row[]> {
+  const orders = columnOrders(pages.flat())
+  const found = new Map(allTables.map(({ name }) => [name, new Map<number, Row>()]))
+  for (const page of pages) {
+    const guesses = allTables.map((table) => readAs(table, orders.get(table.name)!, page))
+    const { name, rows, score } = guesses.reduce((best, guess) => (guess.score > best.score ? guess : best))
+    if (score > 0) for (const [rowid, row] of rows) found.get(name)!.set(rowid, row)
+  }
+  return new Map(
+    [...found].map(([name, rows]) => [name, [...rows].sort(([a], [b]) => a - b).map(([, row]) => row)]),
+  )
+}

@@ -1,0 +1,96 @@
+import { parseJsonRecord } from '@/utils/json'
+
+import { randomUUID } from '../../device/random'
+import type { SqliteConnection } from '../../device/sqlite-driver'
+import { isDiskFull } from '../damage'
+import { insertRows, type Row } from '../rows'
+import { readTablePages } from './pages'
+import { sortIntoTables } from './tables'
+import { type BrokenRecord, groupBy, takeBrokenSales, takeBrokenTickets, type Tables } from './whole-records'
+
+export type { BrokenRecord }
+
+export interface Salvage {
+  /** What waits for the backend and was saved. */
+  saved: Record<'sales' | 'tickets' | 'hours' | 'changes', number>
+  broken: BrokenRecord[]
+  /** There was no file left to read. */
+  isDeleted?: boolean
+}
+
+/**
+ * Left behind: the log fills itself again, and without a note that the catalog is whole it is read anew as soon as the
+ * backend is in reach. Until then the register sells from what was saved of it.
+ */
+const leftBehind = ['debug_logs', 'catalog_generations']
+
+/** What a sign-out has kept was written as one: its sales are whole or not by themselves. */
+function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
+  const rows = (tables.get('unsent_records') ?? []).map(({ row, user_id, created_at, table_name }) => ({
+    ...{ user_id, created_at, table_name },
+    signOut: `${String(user_id)} ${String(created_at)}`,
+    content: parseJsonRecord(row),
+  }))
+  const broken: BrokenRecord[] = []
+  const kept = [...groupBy(rows, 'signOut').values()].flatMap((signOut) => {
+    const { user_id, created_at } = signOut[0]!
+    const within: Tables = new Map(
+      [...groupBy(signOut, 'table_name')].map(([name, some]) => [
+        name,
+        some.flatMap(({ content }): Row[] => (content ? [content] : [])),
+      ]),
+    )
+    broken.push(...takeBrokenSales(within))
+    return [...within].flatMap(([table_name, contents]) =>
+      contents.map((row) => ({
+        id: randomUUID(),
+        user_id,
+        created_at,
+        table_name,
+        row: JSON.stringify(row),
+      })),
+    )
+  })
+  tables.set('unsent_records', kept)
+  return broken
+}
+
+/** One row that the table refuses must not cost the others. */
+async function insertReadable(tx: SqliteConnection, table: string, rows: readonly Row[]): Promise<void> {
+  const insert = (some: readonly Row[]) =>
+    tx.exclusive((part) => insertRows(part, table, some, 'ON CONFLICT DO NOTHING'))
+  try {
+    await insert(rows)
+  } catch (error) {
+    if (isDiskFull(error)) throw error
+    for (const row of rows) {
+      await insert([row]).catch((reason) => console.warn(`[Salvage] A row of ${table} is refused:`, reason))
+    }
+  }
+}
+
+const countWaiting = (tables: Tables, ...names: string[]) =>
+  names
+    .flatMap((name) => tables.get(name) ?? [])
+    .filter(({ sync_status, status }) => (sync_status ?? status) === 'pending').length
+
+/** Fills a new file, within the transaction that makes its tables, with what can be read of a damaged one. */
+export async function takeOver(tx: SqliteConnection, file: Uint8Array, log?: Uint8Array): Promise<Salvage> {
+  const tables = sortIntoTables(readTablePages(file, log))
+  const broken = [...takeBrokenSales(tables), ...takeBrokenKeptSales(tables), ...takeBrokenTickets(tables)]
+  for (const [name, rows] of tables) {
+    if (rows.length > 0 && !leftBehind.includes(name)) await insertReadable(tx, name, rows)
+  }
+  const changes = (tables.get('sync_queue') ?? []).filter(
+    ({ table_name }) => !['payments', 'payment_items', 'pos_variations'].includes(String(table_name)),
+  )
+  return {
+    saved: {
+      sales: countWaiting(tables, 'payments'),
+      tickets: countWaiting(tables, 'saved_orders'),
+      hours: countWaiting(tables, 'offline_clock_events', 'offline_clock_sessions'),
+      changes: countWaiting(new Map([['changes', changes]]), 'changes'),
+    },
+    broken,
+  }
+}

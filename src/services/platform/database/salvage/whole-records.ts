@@ -1,0 +1,97 @@
+import { parseJsonRecord } from '@/utils/json'
+import { toCents } from '@/utils/money'
+
+import type { Row } from '../rows'
+
+export type Tables = Map<string, Row[]>
+
+/** A record that was found in part: the rest is gone. What is unknown of it is null. */
+export interface BrokenRecord {
+  name: string | null
+  amount: number | null
+  made_at: string | null
+}
+
+const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [String(row.id), row]))
+
+export function groupBy<Some extends Row>(rows: readonly Some[], field: string): Map<string, Some[]> {
+  const groups = new Map<string, Some[]>()
+  for (const row of rows) {
+    const group = groups.get(String(row[field]))
+    if (group) group.push(row)
+    else groups.set(String(row[field]), [row])
+  }
+  return groups
+}
+
+const sumOf = (lines: readonly Row[]) => lines.reduce((sum, line) => sum + Number(line.total_price), 0)
+
+/** The rows as the outbox has them, with those of the table itself in their place: they are newer. */
+function joinWithOutbox(tables: Tables, name: string): Row[] {
+  const queued = (tables.get('sync_queue') ?? []).flatMap(({ table_name, operation, data, status }) => {
+    const made = table_name === name && operation === 'insert' && parseJsonRecord(data)
+    return made ? [{ ...made, ...(status === 'complete' && { sync_status: 'synced' }) }] : []
+  })
+  return [...byId([...queued, ...(tables.get(name) ?? [])]).values()]
+}
+
+/**
+ * Puts every sale together from its rows and its outbox, each of which may have lost a part. One that stays without some
+ * of its lines would be a wrong sale: unless the backend has it already, all of it is taken out.
+ */
+export function takeBrokenSales(tables: Tables): BrokenRecord[] {
+  const payments = joinWithOutbox(tables, 'payments')
+  const lines = groupBy(joinWithOutbox(tables, 'payment_items'), 'payment_id')
+  const linesOf = ({ id }: Row) => lines.get(String(id)) ?? []
+  const isWhole = (payment: Row) =>
+    payment.sync_status === 'synced' ||
+    payment.line_count == null || // from before they were counted
+    payment.line_count === linesOf(payment).length
+  const kept = byId(payments.filter(isWhole))
+
+  tables.set('payments', [...kept.values()])
+  tables.set('payment_items', [...kept.values()].flatMap(linesOf))
+  const queue = tables.get('sync_queue') ?? []
+  const lineIds = byId(tables.get('payment_items')!)
+  const isOfSale = { payments: kept, payment_items: lineIds }
+  tables.set(
+    'sync_queue',
+    queue.filter(({ table_name, record_id }) => {
+      const records = isOfSale[table_name as keyof typeof isOfSale]
+      return !records || records.has(String(record_id))
+    }),
+  )
+
+  const found = byId(payments)
+  const headless = [...lines].filter(([id, [line]]) => !found.has(id) && line!.sync_status !== 'synced')
+  return [
+    ...payments
+      .filter((payment) => !isWhole(payment))
+      .map(({ reference, amount, created_at }) => ({ name: reference, amount, made_at: created_at })),
+    ...headless.map(([, sold]) => ({ name: null, amount: sumOf(sold), made_at: sold[0]!.created_at })),
+  ] as BrokenRecord[]
+}
+
+/**
+ * Lines without their ticket go, and so does a ticket that would be sent whole although lines of it are missing: the
+ * backend would take them off. What the log tells of a ticket is sent without its copy.
+ */
+export function takeBrokenTickets(tables: Tables): BrokenRecord[] {
+  const lines = groupBy(tables.get('saved_order_items') ?? [], 'saved_order_id')
+  const linesOf = ({ id }: Row) => lines.get(String(id)) ?? []
+  const isWhole = (ticket: Row) =>
+    ticket.is_logged === 1 ||
+    ticket.sync_status !== 'pending' ||
+    toCents(sumOf(linesOf(ticket)) - Number(ticket.discount_amount)) === toCents(Number(ticket.total_amount))
+  const tickets = tables.get('saved_orders') ?? []
+  const kept = tickets.filter(isWhole)
+  tables.set('saved_orders', kept)
+  tables.set('saved_order_items', kept.flatMap(linesOf))
+  return tickets
+    .filter((ticket) => !isWhole(ticket))
+    .map(({ ticket_name, total_amount, created_at }) => ({
+      name: ticket_name,
+      amount: total_amount,
+      made_at: created_at,
+    })) as BrokenRecord[]
+}

@@ -1,0 +1,67 @@
+import { deleteDatabaseAsync } from 'expo-sqlite'
+
+import { claimDatabase } from './sole-tab.web'
+import type { SqliteFiles } from './sqlite-files'
+
+// expo-sqlite keeps SQLite's files in a folder of its own, under names that mean nothing: what each is called stands at
+// its head. It holds them open as long as the page lives, so they can be copied and deleted, but not renamed. What is
+// renamed ends up in a folder beside it.
+
+const headSize = 4096
+
+async function openFolder(name: string) {
+  const root = await navigator.storage.getDirectory()
+  return root.getDirectoryHandle(name, { create: true })
+}
+
+async function listFiles(folder: string): Promise<File[]> {
+  const files: File[] = []
+  for await (const handle of (await openFolder(folder)).values()) {
+    if (handle.kind === 'file') files.push(await (handle as FileSystemFileHandle).getFile())
+  }
+  return files
+}
+
+async function listOpenFiles(): Promise<Map<string, Blob>> {
+  const files = await listFiles('expo-sqlite')
+  const named = files.map(async (file) => {
+    const path = await file.slice(0, 512).text()
+    return [path.split('\0')[0]!.slice(1), file.slice(headSize)] as const
+  })
+  return new Map((await Promise.all(named)).filter(([name]) => name))
+}
+
+/** By the user, or by the browser itself. The page goes on with files that are no more. */
+export const isStorageCleared = async (): Promise<boolean> => (await listFiles('expo-sqlite')).length === 0
+
+const listKeptFiles = async () =>
+  new Map((await listFiles('damaged')).map((file) => [file.name, file as Blob]))
+
+async function find(name: string): Promise<Blob> {
+  const file = (await listOpenFiles()).get(name) ?? (await listKeptFiles()).get(name)
+  if (!file) throw new Error(`There is no file ${name}`)
+  return file
+}
+
+async function remove(name: string): Promise<void> {
+  if ((await listOpenFiles()).has(name)) await deleteDatabaseAsync(name)
+  else await (await openFolder('damaged')).removeEntry(name)
+}
+
+export const sqliteFiles: SqliteFiles = {
+  async list(database) {
+    // Another tab may be writing them.
+    await claimDatabase(database)
+    const names = [...(await listOpenFiles()).keys(), ...(await listKeptFiles()).keys()]
+    return names.filter((name) => name.startsWith(database))
+  },
+  read: async (name) => new Uint8Array(await (await find(name)).arrayBuffer()),
+  async rename(from, to) {
+    const handle = await (await openFolder('damaged')).getFileHandle(to, { create: true })
+    const copy = await handle.createWritable()
+    await copy.write(await find(from))
+    await copy.close()
+    await remove(from)
+  },
+  remove,
+}
