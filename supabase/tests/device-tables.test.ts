@@ -8,9 +8,22 @@ import { createDatabase } from '../../test/database'
 
 /** What only the device has: how far a row is sent, and what it shows of a ticket without asking other tables. */
 const ONLY_HERE: Record<string, string[]> = {
-  payments: ['sync_attempts', 'last_sync_error', 'last_sync_attempt_at', 'missing_links', 'sale_id'],
+  payments: [
+    'sync_attempts',
+    'last_sync_error',
+    'last_sync_attempt_at',
+    'missing_links',
+    'sale_id',
+    'line_count',
+  ],
   payment_items: ['sync_attempts', 'last_sync_error', 'last_sync_attempt_at', 'notes', 'metadata'],
-  inventory_movements: ['sync_attempts', 'last_sync_error', 'last_sync_attempt_at', 'sequence'],
+  inventory_movements: [
+    'sync_attempts',
+    'last_sync_error',
+    'last_sync_attempt_at',
+    'sequence',
+    'happened_at',
+  ],
   pos_items: ['variations'],
   saved_orders: ['is_logged'],
   saved_order_items: ['item_name', 'variation_name', 'department_id', 'department_name'],
