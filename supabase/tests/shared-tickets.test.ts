@@ -123,6 +123,12 @@ describe('two registers change what they have loaded', () => {
     expect(ticket).toMatchObject({ ticket_name: 'Terrace', total_amount: 200 })
   })
 
+  test('a round for a ticket whose first save was refused brings all that was ordered', async () => {
+    const [id, loaded] = [randomUUID(), [some('tea')]]
+    await save(id, loaded, [...loaded, some('juice')])
+    expect(await read(id)).toBe('active 200: 1 juice, 1 tea')
+  })
+
   test('a save whose answer was lost is made once, also when more was added before the next try', async () => {
     const loaded = [some('tea')]
     const id = await open(...loaded)
@@ -166,13 +172,38 @@ describe('a ticket that is paid while another register works on it', () => {
     expect(await save(id, loaded, [], { p_is_late: true })).not.toHaveProperty('moved_to')
   })
 
+  test('what was added without a network can be changed there, also when the ticket was closed meanwhile', async () => {
+    const [tea, juice, cake] = [some('tea'), some('juice', 3), some('cake')]
+    const id = await open(tea)
+    await pay(id, [tea])
+    const change = (loaded: Line[], items: Line[]) => save(id, loaded, items, { p_is_late: true })
+    const first = [more(tea, 3), juice, cake]
+    const { moved_to } = await change([tea], first)
+    const second = [more(tea, 2), { ...more(juice, 2), note: 'juice, cold' }]
+    await change(first, second)
+    expect(await read(moved_to!.ticket.id)).toBe('active 300: 2 juice, cold, 1 tea')
+    await change(second, [tea])
+    expect([await read(id), await read(moved_to!.ticket.id)]).toEqual(['completed 100: 1 tea', 'voided 0: '])
+  })
+
+  test('what had been merged away from a ticket before it was paid is changed where it is', async () => {
+    const [tea, juice] = [some('tea'), some('juice', 3)]
+    const [source, target] = [await open(juice), await open(tea)]
+    await merge(target, source)
+    const { moved_to } = await pay(target, [tea])
+    await save(source, [juice], [{ ...more(juice, 2), note: 'juice, cold' }], { p_is_late: true })
+    expect(await read(moved_to!.ticket.id)).toBe('active 200: 2 juice, cold')
+  })
+
   test('a second payment for what was ordered after the first one closes that', async () => {
     const loaded = [some('tea')]
     const id = await open(...loaded)
     await pay(id, loaded)
     const ordered = [some('juice', 2)]
     const { moved_to } = await save(id, loaded, ordered, { p_is_late: true })
-    expect(await pay(id, ordered)).toMatchObject({ paid_twice: false })
+    const payment = randomUUID()
+    expect(await pay(id, ordered, payment)).toMatchObject({ paid_twice: false })
+    expect(await pay(id, ordered, payment)).toMatchObject({ paid_twice: false })
     expect(await read(moved_to!.ticket.id)).toBe('completed 200: 2 juice')
     expect(await pay(id, ordered)).toMatchObject({ paid_twice: true })
   })
@@ -287,6 +318,56 @@ describe('merged and split while it is paid', () => {
     expect([await read(id), await read(p_new_ticket_id)]).toEqual(['completed 200: 2 tea, hot', 'voided 0: '])
   })
 
+  test('a payment takes an open unit, not the one that was voided before', async () => {
+    const lines = [some('tea', 2)]
+    const [source, id, other] = [await open(...lines), randomUUID(), randomUUID()]
+    const splitOff = (p_ticket_id: string, line: Line, p_new_ticket_id: string) =>
+      call('split_ticket', { p_ticket_id, p_moves: [{ id: line.id, quantity: 1 }], p_new_ticket_id })
+    await splitOff(source, lines[0]!, id)
+    const items = owner.client.from('saved_order_items').select('id, note, quantity, total_price')
+    const loaded = (await items.eq('saved_order_id', id).throwOnError()).data as Line[]
+    await call('close_ticket', { p_ticket: { id: source, status: 'voided', void_reason_code: 'other' } })
+    await save(id, loaded, [...loaded, some('tea', 4)])
+    await splitOff(id, loaded[0]!, other)
+    await pay(other, loaded)
+    await pay(id, loaded)
+    const { data } = await owner.client.from('saved_orders').select('id').eq('continues', id).throwOnError()
+    expect(await Promise.all([source, data![0]!.id].map(read))).toEqual([
+      'voided 100: 1 tea',
+      'active 300: 3 tea',
+    ])
+  })
+
+  test('a split whose answer was lost, and which was then made offline, is made once', async () => {
+    const lines = [some('tea', 3)]
+    const [p_ticket_id, p_new_ticket_id] = [await open(...lines), randomUUID()]
+    const split = { p_ticket_id, p_new_ticket_id, p_moves: [{ id: lines[0]!.id, quantity: 1 }] }
+    await call('split_ticket', split)
+    await call('split_ticket', { ...split, p_change_id: randomUUID() })
+    expect([await read(p_ticket_id), await read(p_new_ticket_id)]).toEqual([
+      'active 200: 2 tea',
+      'active 100: 1 tea',
+    ])
+  })
+
+  test('what was taken off at the till is off, also when it was split off and noted anew meanwhile', async () => {
+    const lines = [some('tea', 4)]
+    const [source, id, third] = [await open(...lines), randomUUID(), randomUUID()]
+    const splitOff = async (ticket: string, line: string, quantity: number, into: string) => {
+      const p_moves = [{ id: line, quantity }]
+      await call('split_ticket', { p_ticket_id: ticket, p_moves, p_new_ticket_id: into })
+      const items = owner.client.from('saved_order_items').select('id, note, quantity, total_price')
+      return (await items.eq('saved_order_id', into).throwOnError()).data as Line[]
+    }
+    const loaded = await splitOff(source, lines[0]!.id, 3, id)
+    const moved = await splitOff(id, loaded[0]!.id, 1, third)
+    await save(third, moved, [{ ...moved[0]!, note: 'tea, hot' }])
+    await pay(id, [more(loaded[0]!, 2)], randomUUID(), loaded)
+    expect(await Promise.all([source, id, third].map(read))).toEqual([
+      ...['active 100: 1 tea', 'completed 200: 2 tea', 'voided 0: '],
+    ])
+  })
+
   test('merges of the same tickets from all sides at once do not block each other', async () => {
     const ids = await Promise.all(['a', 'b', 'c', 'd'].map((note) => open(some(note))))
     const pairs = ids.flatMap((one) => ids.flatMap((other) => (one === other ? [] : [[one, other]])))
@@ -338,5 +419,22 @@ describe('a second payment', () => {
     expect(await readStock()).toBe(before)
     expect(await pay(id, lines, first)).toMatchObject({ paid_twice: false })
     expect(await pay(id, lines, second)).toMatchObject({ paid_twice: true })
+  })
+
+  test('earns no points when they are booked after it was found', async () => {
+    const add = async (table: string, row: object) =>
+      (await owner.client.from(table).insert(row).select('id').single().throwOnError()).data!.id
+    const lines = [some('soda')]
+    const [id, second] = [await open(...lines), randomUUID()]
+    await pay(id, lines)
+    const { data } = await sell(second, { customer_id: await add('customers', { first_name: 'Cy' }) })
+    await pay(id, lines, second)
+    const booked = await owner.client
+      .rpc('accrue_loyalty_points', {
+        ...{ p_payment_id: (data as unknown as { payment: { id: number } }).payment.id, p_points: 7 },
+        ...{ p_program_id: await add('loyalty_programs', {}), p_base_points: 7, p_bonus_points: 0 },
+      })
+      .throwOnError()
+    expect(booked.data).toMatchObject({ accrued: false })
   })
 })

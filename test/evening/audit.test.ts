@@ -127,6 +127,11 @@ test.each<Row>([
     left: [voided(3)],
     wrong: ['VOIDED UNSEEN'],
   },
+  {
+    why: 'a unit was taken off a ticket whose void the waiter was never told of',
+    done: [orders(3), { ...voids(3), isSure: false }, takesOff(1, 'Ann', 5, 6)],
+    left: [voided(3)],
+  },
   { why: 'a void was lost', done: [orders(2), voids(2)], left: [open(2)], wrong: ['VOID UNDONE'] },
 ])('$why', (row) => {
   expect(auditRow(row)).toEqual(row.wrong ?? [])

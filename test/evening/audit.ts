@@ -41,14 +41,14 @@ export interface Charge {
   isSure: boolean
 }
 
-type Happened = Pick<Notebook, 'deeds' | 'wordings' | 'charges' | 'labelOf'>
+type Happened = Pick<Notebook, 'deeds' | 'wordings' | 'charges' | 'splitKinds' | 'labelOf'>
 
 const hasUnits = (units: Units) => Object.keys(units).length > 0
 
 const total = (lines: SeenTicket['lines']) => lines.reduce((sum, line) => sum + line.total, 0)
 
 /** All that is wrong, each in words that begin with its class. */
-export function audit(books: Books, { deeds, wordings, charges, labelOf }: Happened): string[] {
+export function audit(books: Books, { deeds, wordings, charges, splitKinds, labelOf }: Happened): string[] {
   const { tickets, payments } = books
   const wrongs: string[] = []
   const unitsOn = (...statuses: string[]) =>
@@ -102,7 +102,7 @@ export function audit(books: Books, { deeds, wordings, charges, labelOf }: Happe
     const names = expectTexts(id, wordings)
     if (names.length > 0 && !names.includes(name))
       wrongs.push(`NAME LOST: ${labelOf(ticket)} was named ${names.join(' or ')}.`)
-    for (const line of lines.filter(({ note }) => numberOf(note))) {
+    for (const line of lines.filter((one) => numberOf(one.note) && !splitKinds.has(kindOf(one)))) {
       const isAlone =
         tickets.flatMap((one) => one.lines).filter((one) => kindOf(one) === kindOf(line)).length === 1
       const notes = expectTexts(kindOf(line), wordings)

@@ -1,7 +1,8 @@
 import { tellRun } from '../random-runs'
 import { playEvening } from './play'
 
-test.each([{ seed: 1 }, { seed: 2 }, { seed: 3 }])(
+// Each has once found a fault.
+test.each([{ seed: 9 }, { seed: 107 }, { seed: 154 }])(
   'after a random evening every unit and payment is where it belongs, seed $seed',
   async ({ seed }) => {
     const evening = await playEvening(seed)

@@ -43,11 +43,14 @@ export interface Deed extends Span {
   count: number
 }
 
-/** Neither could know of the other. One register may show a unit on two tickets, when it was moved elsewhere. */
+/**
+ * Neither could know of the other. One register may show a unit on two tickets, when it was moved elsewhere, and shows
+ * nothing of what it was never told.
+ */
 const areRivals = (one: Deed, other: Deed): boolean =>
   one.from <= other.until &&
   other.from <= one.until &&
-  (one.by !== other.by || one.ticketId !== other.ticketId)
+  (one.by !== other.by || one.ticketId !== other.ticketId || !one.isSure || !other.isSure)
 
 const sum = (deeds: readonly Deed[]) => deeds.reduce((total, { count }) => total + count, 0)
 

@@ -60,7 +60,7 @@ interface Surroundings {
 
 /** What waiters do, drawn by chance. */
 export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surroundings) {
-  const { labelOf, noteUnits, noteText, charges } = notebook
+  const { labelOf, noteUnits, noteText, charges, splitKinds } = notebook
   const pick = <Entry>(list: readonly Entry[]): Entry => list[roll(list.length)]!
   let lastTable = 0
   let lastNumber = 0
@@ -83,6 +83,9 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     const { held } = station
     const before = held?.lines ?? []
     const { added, takenOff } = compareUnits(before, after)
+    const noted = after.filter(
+      (line) => numberOf(line.note) && before.find((one) => kindOf(one) === kindOf(line))?.note !== line.note,
+    )
     const from = held?.knownSince ?? notebook.step
 
     function noteChanges(isSure: boolean, ticketId = '') {
@@ -90,11 +93,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
       noteUnits(station, added, { what: 'ordered', ...deed })
       noteUnits(station, takenOff, { what: 'taken off', ...deed })
       if (name !== held?.name) noteText(station, { of: ticketId, text: name, isSure, from })
-      for (const line of after) {
-        const known = before.find((one) => kindOf(one) === kindOf(line))
-        if (numberOf(line.note) && known?.note !== line.note)
-          noteText(station, { of: kindOf(line), text: line.note, isSure, from })
-      }
+      for (const line of noted) noteText(station, { of: kindOf(line), text: line.note, isSure, from })
     }
 
     async function saveRest(refusal: string): Promise<string> {
@@ -124,6 +123,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
       held && name !== held.name && `renames it "${name}"`,
       Object.keys(added).length > 0 && `adds ${listUnits(added)}`,
       Object.keys(takenOff).length > 0 && `takes off ${listUnits(takenOff)}`,
+      noted.length > 0 && `notes ${noted.map(({ note }) => `"${note}"`).join(', ')}`,
     ].filter(Boolean)
     const text = held
       ? `saves ${labelOf({ id: held.ticketId, name: held.name })}: ${changes.join(', ') || 'the same units'}`
@@ -214,6 +214,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     const quantity = isWhole ? line.quantity : 1 + roll(Math.max(1, line.quantity - 1))
     const [newTicketId, newTicketName] = [randomUUID(), `${ticket.name} b`]
     const moves = [{ id: line.id, quantity }]
+    splitKinds.add(kindOf(line))
     return {
       text: `splits ${listUnits(countUnits([{ ...line, quantity }]))} off ${labelOf(ticket)}`,
       order: { do: 'split', ticketId: ticket.id, newTicketId, newTicketName, moves },

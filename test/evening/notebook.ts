@@ -1,5 +1,5 @@
 import type { Charge } from './audit'
-import type { Deed, Units, Wording } from './ledger'
+import type { Deed, Kind, Units, Wording } from './ledger'
 import type { Station } from './station'
 
 /** What has happened so far: as a story to be read, and as deeds to be checked. */
@@ -8,10 +8,12 @@ export function createNotebook() {
   const deeds: Deed[] = []
   const wordings: Wording[] = []
   const charges: Record<string, Charge> = {}
+  /** Each part may get a note of its own. */
+  const splitKinds = new Set<Kind>()
   const numbers = new Map<string, number>()
 
   const notebook = {
-    ...{ story, deeds, wordings, charges },
+    ...{ story, deeds, wordings, charges, splitKinds },
     step: 0,
 
     tell: (words: string) => void story.push(`${String(notebook.step).padStart(3)} ${words}`),

@@ -11,7 +11,7 @@ import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/database/engine'
-import { alertQueue } from '@/services/platform/device/alert-queue'
+import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
@@ -119,10 +119,19 @@ async function persist<Result>(press: () => Promise<Result>, tries = 4): Promise
   }
 }
 
+let read: string[] = []
+
+/** A save goes on only when its question is answered. The waiter declines, and rings up anew what is to be kept. */
+alertQueue.subscribe(({ alerts: [alert] }) => {
+  if (!alert) return
+  read.push(`${alert.title}: ${alert.message}`)
+  answerAlert(alert.id, alert.buttons[0]!)
+})
+
 function takeAlerts(): string[] {
-  const { alerts } = alertQueue.getState()
-  alertQueue.setState({ alerts: [] })
-  return alerts.map(({ title, message }) => `${title}: ${message}`)
+  const alerts = read
+  read = []
+  return alerts
 }
 
 async function save(name: string) {

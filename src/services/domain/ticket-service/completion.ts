@@ -43,14 +43,16 @@ const noteOf = (paymentId: PaidTicket['paymentId']) => `Completed with payment I
 
 /**
  * Closes a paid ticket on this device, inside the transaction of its sale. It needs neither the network nor the ticket,
- * and a second call changes nothing. Call `requestTicketSync` once the transaction has ended.
+ * and changes nothing here when that is closed already. Call `requestTicketSync` once the transaction has ended.
  */
 export async function keepTicketCompletion(
   tx: SqliteConnection,
   { ticketId: id, paymentId, completedBy, amount, clientTxnId, lines }: PaidTicket,
 ): Promise<void> {
   const ticket = (await findKnownBundle(tx, id))?.ticket
-  if (((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed') return
+  const isCompleted = ((await findPendingStatus(tx, id)) ?? ticket?.status) === 'completed'
+  // A sale is told all the same: only the backend can say that the ticket was paid twice.
+  if (isCompleted && !clientTxnId) return
   const now = nextWriteTime()
   const notes = [ticket?.notes, noteOf(paymentId)].filter(Boolean).join('\n')
   const total = amount !== undefined && { total_amount: amount }
@@ -58,6 +60,7 @@ export async function keepTicketCompletion(
   const changes = { ...completion, status: 'completed', updated_at: now }
   const change = { items: lines?.items ?? null, loaded: lines?.loaded ?? null, paymentId: clientTxnId }
   await logTicketChange(tx, 'close', [id], { ticket: { id, ...changes }, ...change }, now)
+  if (isCompleted) return
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))
   // Reads find it here: a ticket that this device does not know has no copy.
   await insertRows(tx, 'pending_ticket_completions', [{ id, ...completion }])

@@ -119,10 +119,14 @@ function assertMayChangeLines(input: TicketSaveInput, { ticket, items }: TicketB
     throw new Error('Owner or manager authorization is required to add items after a bill print.')
 }
 
-/** A caller that does not tell what it had loaded gives all lines anew: an equal line is the one that is there. */
+/**
+ * A new line in place of an equal one is that line. Otherwise one that is paid elsewhere meanwhile, and so stays, would be
+ * charged again with the new one.
+ */
 function withKnownIds(lines: TicketLineRow[], known: readonly TicketLineRow[]): TicketLineRow[] {
   const free = known.filter(({ id }) => !lines.some((line) => line.id === id))
   return lines.map((line) => {
+    if (known.some(({ id }) => id === line.id)) return line
     const index = free.findIndex((one) => lineMergeKey(one) === lineMergeKey(line))
     return index < 0 ? line : { ...line, id: free.splice(index, 1)[0]!.id }
   })
@@ -136,7 +140,8 @@ function joinLines(input: TicketSaveInput, known: TicketBundle | null, time: str
     const items = withKnownIds(toFreshLines(input.id, input.items, input.locationId, time), loaded)
     return { loaded, sent: items, items }
   }
-  const [loaded, sent] = [toRows(input.loaded.items), toRows(input.items)]
+  const loaded = toRows(input.loaded.items)
+  const sent = withKnownIds(toRows(input.items), loaded)
   return { loaded, sent, items: changeLines(known.items, loaded, sent) }
 }
 

@@ -1,3 +1,4 @@
+import { getCachedTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TicketAnswer, TicketBundle } from '@/types/ticket'
 import { formatMoney } from '@/store/format-currency'
@@ -8,18 +9,25 @@ export type TicketNotice = [title: string, message: string]
 
 const nameOf = ({ ticket }: TicketBundle) => `"${ticket.ticket_name || ticket.ticket_code || 'Ticket'}"`
 
-const list = ({ items }: TicketBundle) =>
-  items.map(({ quantity, item_name }) => `${quantity} × ${item_name ?? 'Item'}`).join(', ')
+/** The backend does not name what it answers. Once that is in the read cache, it has its names. */
+async function list({ ticket, items }: TicketBundle): Promise<string> {
+  const lines = (await getCachedTicketById(ticket.id))?.items ?? items
+  return lines.map(({ quantity, item_name }) => `${quantity} × ${item_name ?? 'Item'}`).join(', ')
+}
 
 /** After a change that was made without a network, and a ticket that was closed before it arrived. */
-export const noticeOfLateLines = (answer: TicketAnswer & { moved_to: TicketBundle }): TicketNotice => [
+export const noticeOfLateLines = async (
+  answer: TicketAnswer & { moved_to: TicketBundle },
+): Promise<TicketNotice> => [
   'Ticket closed elsewhere',
-  `${nameOf(answer)} was ${answer.ticket.status === 'completed' ? 'paid' : 'closed'} on another register. What was added here is on a new ticket of the same name: ${list(answer.moved_to)}.`,
+  `${nameOf(answer)} was ${answer.ticket.status === 'completed' ? 'paid' : 'closed'} on another register. What was added here is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
-export const noticeOfUnseenLines = (answer: TicketAnswer & { moved_to: TicketBundle }): TicketNotice => [
+export const noticeOfUnseenLines = async (
+  answer: TicketAnswer & { moved_to: TicketBundle },
+): Promise<TicketNotice> => [
   'Not all was paid',
-  `While ${nameOf(answer)} was being closed here, another register added to it. This is on a new ticket of the same name: ${list(answer.moved_to)}.`,
+  `While ${nameOf(answer)} was being closed here, another register added to it. This is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
 export const noticeOfSecondPayment = (answer: TicketAnswer, amount?: number | null): TicketNotice => [

@@ -29,7 +29,8 @@ import {
 interface Done {
   /** As the backend has them now. */
   bundles: TicketBundle[]
-  notice?: TicketNotice
+  /** Call it once these are in the read cache. */
+  notice?: () => TicketNotice | Promise<TicketNotice>
 }
 
 async function call(request: PromiseLike<{ data: unknown; error: unknown }>) {
@@ -57,7 +58,7 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
         }),
       )) as TicketAnswer
       const isClosed = hasMoved(answer) && answer.ticket.void_reason_code !== 'merged'
-      return { bundles: bundlesOf(answer), notice: isClosed ? noticeOfLateLines(answer) : undefined }
+      return { bundles: bundlesOf(answer), notice: isClosed ? () => noticeOfLateLines(answer) : undefined }
     },
 
     async close({ ticket, items, loaded, paymentId }, id) {
@@ -74,9 +75,9 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
         await safeExecuteQuery("UPDATE payments SET payment_status = 'Paid Twice' WHERE client_txn_id = ?", [
           paymentId,
         ])
-        return { bundles, notice: noticeOfSecondPayment(answer, ticket.total_amount) }
+        return { bundles, notice: () => noticeOfSecondPayment(answer, ticket.total_amount) }
       }
-      return { bundles, notice: hasMoved(answer) ? noticeOfUnseenLines(answer) : undefined }
+      return { bundles, notice: hasMoved(answer) ? () => noticeOfUnseenLines(answer) : undefined }
     },
 
     async merge({ targetId, sourceId, voidedBy }, id) {
@@ -202,7 +203,7 @@ export async function replayTicketChanges(): Promise<Replayed> {
       await writeTransaction((tx) => settle(tx, op, ids, done))
       replayed.tickets += ids.length
       if (op.op_type === 'save') replayed.items += done.bundles[0]!.items.length
-      if (done.notice) notices.push(done.notice)
+      if (done.notice) notices.push(await done.notice())
     } catch (error) {
       if (isFinal(op, error)) {
         const notice = await giveUp(op, ids, error)

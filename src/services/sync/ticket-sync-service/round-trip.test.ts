@@ -11,6 +11,7 @@ import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 
 import { ticketSyncService } from './index'
@@ -20,6 +21,7 @@ const { shop, aLine, anInput, openTicket, list, listIds } = setUpTicketShop()
 /** Pushes happen only where a test asks for them. */
 const holdPushes = () => jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
 beforeEach(holdPushes)
+beforeEach(() => alertQueue.setState({ alerts: [] }))
 
 async function push() {
   await goOnline()
@@ -61,6 +63,25 @@ test('a ticket that was paid elsewhere is not voided by a register that was offl
   await push()
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
   expect(await ticketService.getOfflineTicketById(id)).toBeNull()
+})
+
+test('a line that was rung up anew offline is owed less what was paid of it elsewhere', async () => {
+  const [old, anew] = [
+    aLine({ id: randomUUID() }),
+    aLine({ id: randomUUID(), quantity: 3, totalPrice: 3000 }),
+  ]
+  const ticket = await openTicket({ items: [old] })
+  goOffline()
+  await ticketService.updateTicketLocalFirst({
+    ...ticket,
+    loaded: { fields: null, items: [old] },
+    items: [anew],
+  })
+  await goOnline()
+  holdPushes()
+  await changeElsewhere(ticket.id, { status: 'completed' })
+  await push()
+  expect((await list()).map(({ items }) => items.map((line) => line.quantity))).toEqual([[1]])
 })
 
 test('a bill that was printed offline counts once, also when its event is held up', async () => {
@@ -123,6 +144,9 @@ describe('a merge made offline, when another register has charged one of its tic
     expect(others.map(({ ticket_name, items }) => [ticket_name, items.map((line) => line.quantity)])).toEqual(
       row.owed > 0 ? [['Table 4', [row.owed]]] : [],
     )
+    expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(
+      row.owed > 0 ? [expect.stringContaining(`: ${row.owed} × Soda (Regular).`)] : [],
+    )
   })
 
   test.each(['target', null] as const)(
@@ -156,6 +180,28 @@ describe('a paid ticket', () => {
     })
     expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
   })
+
+  test.each(['another register', 'this one'])(
+    'is paid twice although it was known here that %s had been first',
+    async (who) => {
+      const { id } = await openTicket()
+      const [first, second] = [randomUUID(), randomUUID()]
+      const payHere = (clientTxnId: string) =>
+        ticketService.completePaidTicket({ ticketId: id, paymentId: 43, completedBy: null, clientTxnId })
+      if (who === 'this one') await payHere(first)
+      else {
+        const ticket = { id, status: 'completed' }
+        await supabase.rpc('close_ticket', { p_ticket: ticket, p_payment_id: first }).throwOnError()
+        // The answer to the question before the payment, which came too late.
+        await ticketService.findLatestTicket(id)
+      }
+      await payHere(second)
+      expect(await listIds()).toEqual([])
+      await push()
+      expect(await readBackendTicket(id)).toMatchObject({ paid_by: first, paid_again_by: [second] })
+      expect(await ticketService.hasPendingLocalTicket(id)).toBe(false)
+    },
+  )
 
   test('keeps the lines that another register has added', async () => {
     const { id } = await openTicket()

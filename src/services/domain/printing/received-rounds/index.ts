@@ -58,6 +58,21 @@ function withoutOwn({ ticket, lines, isFirst }: Round): Round {
   return { ticket, lines: takeOwnUnits(ticket.id, lines), isFirst }
 }
 
+/** Of each ticket the last one, while it lasts. */
+const turns = new Map<string, Promise<void>>()
+
+/**
+ * What the kitchen has of a ticket is written down in its order. A round may first look for the name of its department:
+ * written after the next one, it would bring that back after a restart.
+ */
+function inTurn(ticketId: string, task: (isWritten: () => void) => Promise<unknown>): Promise<void> {
+  const start = () => new Promise<void>((end) => void task(end).finally(end))
+  const turn = turns.get(ticketId)?.then(start) ?? start()
+  turns.set(ticketId, turn)
+  void turn.then(() => turns.get(ticketId) === turn && turns.delete(ticketId))
+  return turn
+}
+
 const passes = createTaskQueue()
 
 /**
@@ -101,9 +116,12 @@ export const printReceivedRounds = (
       if (changed.length === 0) continue
       const round = printed.get(ticket.id)
       const write = (tx: SqliteConnection) => writeKnown(tx, changed)
-      const keep = () => writeTransaction(write).catch(logUnkept)
-      if (!round) await keep()
-      else void print(round, write).then((isKept) => (isKept ? undefined : keep()))
+      const turn = inTurn(ticket.id, async (isWritten) => {
+        const writeInTurn: AlsoWrite = (tx) => write(tx).then(isWritten)
+        const isKept = round && (await print(round, writeInTurn))
+        if (!isKept) await writeTransaction(write).catch(logUnkept)
+      })
+      if (!round) await turn
     }
     for (const line of known.values()) if (!open.has(line.id)) line.isOpen = false
   })

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { until } from '@test/until'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { resetAccountStores } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -55,6 +56,33 @@ test('what was there is left alone; what is added is printed once, also after a 
 
   await forgetReceivedRounds()
   expect(await read(aTicket('D', aLine('d1', 1)))).toEqual([])
+})
+
+test('a round that waits for the name of its department does not bring back the next one', async () => {
+  await read(aTicket('A', aLine('a1', 1)))
+  let tellName = () => {}
+  const name = new Promise<void>((resolve) => (tellName = resolve))
+  const written: number[] = []
+  const add = (quantity: number, isReady?: Promise<void>) =>
+    printReceivedRounds(
+      [aTicket('A', aLine('a1', quantity))],
+      location,
+      () => true,
+      async (_, alsoWrite) => {
+        await isReady
+        await writeTransaction(alsoWrite)
+        written.push(quantity)
+        return true
+      },
+    )
+  await add(2, name)
+  await add(3)
+  // Whatever does not wait for it is written by then.
+  await writeTransaction(async () => undefined)
+  tellName()
+  await until(async () => written.length === 2)
+  restart()
+  expect(await read(aTicket('A', aLine('a1', 3)))).toEqual([])
 })
 
 test('one taken off and ordered again is new work', async () => {
