@@ -1,5 +1,5 @@
-import { backend } from '../test/backend'
-import { sendRaw } from '../test/raw-request'
+import { backend } from '@test/backend'
+import { sendRaw } from '@test/raw-request'
 
 const port = Number(new URL(backend.url).port)
 const feed = `GET /realtime/v1/websocket?apikey=${backend.anonKey}`

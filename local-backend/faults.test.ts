@@ -1,4 +1,4 @@
-import { backend, signUpOwner } from '../test/backend'
+import { backend, signUpOwner } from '@test/backend'
 
 const faults = `${backend.url}/test/faults`
 const addFault = async (fault: object) => {

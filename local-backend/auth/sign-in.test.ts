@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { createClient, type AuthError } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 
-import { anonymous, backend, signUpOwner } from '../../test/backend'
+import { anonymous, backend, signUpOwner } from '@test/backend'
 
 interface Mail {
   subject: string

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import type { RealtimePostgresChangesFilter, SupabaseClient } from '@supabase/supabase-js'
 
-import { anonymous, signUpOwner, type Account } from '../../test/backend'
+import { anonymous, signUpOwner, type Account } from '@test/backend'
 
 interface Event {
   eventType: string

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { anonymous } from '../../test/backend'
+import { anonymous } from '@test/backend'
 import { insertAll, newOwner } from './test-client'
 
 const { client, userId } = newOwner()

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { createClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 
-import { backend } from '../../test/backend'
+import { backend } from '@test/backend'
 import { signToken } from '../tokens'
 
 /** A client whose key speaks for a new owner. Rows need no account behind them. */

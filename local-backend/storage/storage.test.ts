@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { anonymous, operator, signUpOwner } from '../../test/backend'
+import { anonymous, operator, signUpOwner } from '@test/backend'
 
 const bytes = new Uint8Array([137, 80, 78, 71])
 const png = { contentType: 'image/png' }

@@ -1,6 +1,6 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../test/owner-session'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
-import { until } from '../../test/until'
+import { until } from '@test/until'
 
 import type { User } from '@supabase/supabase-js'
 

@@ -1,6 +1,6 @@
 import { persistedStoreStorage } from '@/services/platform/kv-storage'
 
-import { aMember, aRole, aSession, theOwner } from '../../test/team'
+import { aMember, aRole, aSession, theOwner } from '@test/team'
 
 import { useTeamStore } from './useTeamStore'
 

@@ -1,5 +1,5 @@
-import { goOffline, goOnline } from '../../test/owner-session'
-import { hire, type Shop, signInToShop } from '../../test/shop'
+import { goOffline, goOnline } from '@test/owner-session'
+import { hire, type Shop, signInToShop } from '@test/shop'
 
 import {
   DEFAULT_TICKET_ACTION_POLICY,

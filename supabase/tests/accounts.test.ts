@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner } from '../../test/backend'
+import { signUpOwner } from '@test/backend'
 
 test('a new account has an empty profile, to be filled by partial writes', async () => {
   const { client, userId } = await signUpOwner()

@@ -1,6 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite'
 
-import { createDatabase } from '../../test/database'
+import { createDatabase } from '@test/database'
 
 const OWNER = '00000000-0000-4000-8000-000000000001'
 const REGULAR = '00000000-0000-4000-8000-000000000002'

@@ -1,6 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite'
 
-import { createDatabase } from '../../test/database'
+import { createDatabase } from '@test/database'
 
 const [ADA, BEN] = ['00000000-0000-4000-8000-00000000000a', '00000000-0000-4000-8000-00000000000b']
 const HERE = '00000000-0000-4000-8000-000000000001'

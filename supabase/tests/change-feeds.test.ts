@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { operator, signUpOwner, type Account } from '../../test/backend'
+import { operator, signUpOwner, type Account } from '@test/backend'
 
 /** A new row of each table that is followed by its owner, as an operator or an older register leaves it. */
 async function addRows({ client, userId: user_id }: Account): Promise<Record<string, object>> {

@@ -4,7 +4,7 @@ import { createTables } from '@/services/platform/database/schema'
 import { connect } from '@/services/platform/device/sqlite-connection'
 import { openHandle } from '@/services/platform/device/sqlite.node'
 
-import { createDatabase } from '../../test/database'
+import { createDatabase } from '@test/database'
 
 /** What only the device has: how far a row is sent, and what it shows of a ticket without asking other tables. */
 const ONLY_HERE: Record<string, string[]> = {

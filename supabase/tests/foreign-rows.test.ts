@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { anonymous, operator, signUpOwner, type Account } from '../../test/backend'
+import { anonymous, operator, signUpOwner, type Account } from '@test/backend'
 
 let owner: Account
 let stranger: Account

@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import type { PGlite } from '@electric-sql/pglite'
 
 import { migrate, readMigrations } from '../../local-backend/migrations'
-import { createDatabase } from '../../test/database'
+import { createDatabase } from '@test/database'
 
 const ROOT = path.join(__dirname, '../..')
 const read = (file: string) => readFile(path.join(__dirname, 'upgrade', file), 'utf8')

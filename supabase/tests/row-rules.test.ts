@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import type { Database } from '@/types/database'
 
-import { anonymous, operator, signUpOwner, type Account } from '../../test/backend'
+import { anonymous, operator, signUpOwner, type Account } from '@test/backend'
 
 type Tables = Database['public']['Tables']
 type TableName = keyof Tables

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '../../test/backend'
+import { signUpOwner, type Account } from '@test/backend'
 
 const [start, noon, end] = [
   '2026-01-05T00:00:00.000Z',

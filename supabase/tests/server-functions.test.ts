@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { anonymous, backend, operator, signUpOwner, type Account } from '../../test/backend'
+import { anonymous, backend, operator, signUpOwner, type Account } from '@test/backend'
 
 async function invoke({ client }: Pick<Account, 'client'>, name: string, body: object) {
   const { data, response } = await client.functions.invoke(name, { body })

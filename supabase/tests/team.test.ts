@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '../../test/backend'
+import { signUpOwner, type Account } from '@test/backend'
 
 const ensureOwner = ({ client, userId }: Account, requested_pin?: string) =>
   client.rpc('ensure_owner_team_member', { owner_user_id: userId, requested_pin })

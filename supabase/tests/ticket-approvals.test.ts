@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '../../test/backend'
+import { signUpOwner, type Account } from '@test/backend'
 
 const [here, elsewhere] = [randomUUID(), randomUUID()]
 const PINS = { owner: '0001', manager: '0002', away: '0003', cashier: '0004', lead: '0005', former: '0006' }

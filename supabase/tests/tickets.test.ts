@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '../../test/backend'
+import { signUpOwner, type Account } from '@test/backend'
 
 const noon = '2026-01-05T12:00:00+00:00'
 

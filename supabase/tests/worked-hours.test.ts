@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner, type Account } from '../../test/backend'
+import { signUpOwner, type Account } from '@test/backend'
 
 let client: Account['client']
 

@@ -1,13 +1,13 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
-import { type Account, anonymous, backend, signUpOwner } from '../../../test/backend'
-import { aPayment } from '../../../test/sales'
-import { aMember } from '../../../test/team'
+import { type Account, anonymous, backend, signUpOwner } from '@test/backend'
+import { aPayment } from '@test/sales'
+import { aMember } from '@test/team'
 import { useAuth } from '@/hooks/useAuth'
 import { teamService } from '@/services/domain/team-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'

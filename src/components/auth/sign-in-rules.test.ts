@@ -1,8 +1,8 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { anonymous, signUpOwner } from '../../../test/backend'
+import { anonymous, signUpOwner } from '@test/backend'
 import { supabase } from '@/services/platform/supabase'
 
 import { explainFailure, validateEmailOrPhone } from './sign-in-rules'

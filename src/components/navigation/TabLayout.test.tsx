@@ -21,7 +21,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import type { Location } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
 
-import { aMember, aRole } from '../../../test/team'
+import { aMember, aRole } from '@test/team'
 
 import { TabLayout } from './TabLayout'
 import { useIdleLock } from './useClock'

@@ -20,8 +20,8 @@ import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PosRuntimeDecision } from '@/types/pos-policy'
 
-import { anItem, aVariation } from '../../../test/catalog'
-import { answerAlert } from '../../../test/notices'
+import { anItem, aVariation } from '@test/catalog'
+import { answerAlert } from '@test/notices'
 import { navigateToCashPaymentSuccess } from './hand-over'
 
 afterAll(() => queryClient.clear())

@@ -1,4 +1,4 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
 import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'

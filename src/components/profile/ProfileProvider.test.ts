@@ -1,4 +1,4 @@
-import { signInNewOwner } from '../../../test/owner-session'
+import { signInNewOwner } from '@test/owner-session'
 
 import type { User } from '@supabase/supabase-js'
 import { act, renderHook, waitFor } from '@testing-library/react-native'

@@ -1,4 +1,4 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import type { User } from '@supabase/supabase-js'
 import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
@@ -15,7 +15,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
-import { anItem, aVariation } from '../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 import { POSCartProvider } from './CartProvider'
 
 configure({ asyncUtilTimeout: 10_000 })

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import type { User } from '@supabase/supabase-js'
 import { useLayoutEffect } from 'react'
 
-import { aSnapshot } from '../../../test/catalog'
+import { aSnapshot } from '@test/catalog'
 import { type StartupTransition, useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { insertRows } from '@/services/platform/database/rows'

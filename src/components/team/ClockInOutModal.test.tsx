@@ -5,7 +5,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import { showSystemAlert } from '@/services/platform/device/system-alerts'
 import { useTeamStore } from '@/store/useTeamStore'
 
-import { aMember, aSession } from '../../../test/team'
+import { aMember, aSession } from '@test/team'
 
 import { ClockInOutModal } from './ClockInOutModal'
 

@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Keyboard, StatusBar, Text } from 'react-native'
 
-import { renderRoutes, TABLET } from '../../../test/render-screen'
+import { renderRoutes, TABLET } from '@test/render-screen'
 
 import { CenteredModalSheet } from './CenteredModalSheet'
 import { ModalLayer } from './ModalLayer'

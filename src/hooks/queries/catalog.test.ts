@@ -1,10 +1,10 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
 import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
-import { signUpOwner } from '../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { LocationService } from '@/services/domain/location-service'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { queryClient } from '@/services/platform/query-client'

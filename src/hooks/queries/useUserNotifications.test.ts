@@ -1,4 +1,4 @@
-import { signInNewOwner } from '../../../test/owner-session'
+import { signInNewOwner } from '@test/owner-session'
 
 import { QueryClientProvider } from '@tanstack/react-query'
 import { renderHook, waitFor } from '@testing-library/react-native'

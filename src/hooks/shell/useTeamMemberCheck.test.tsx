@@ -6,7 +6,7 @@ import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/
 import { appEvents, deviceEvents } from '@/services/platform/events'
 import { useTeamStore } from '@/store/useTeamStore'
 
-import { aMember, theOwner } from '../../../test/team'
+import { aMember, theOwner } from '@test/team'
 
 import { useTeamMemberCheck } from './useTeamMemberCheck'
 

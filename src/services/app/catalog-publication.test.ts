@@ -1,6 +1,6 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
-import { aCategory, anItem, aSnapshot } from '../../../test/catalog'
+import { aCategory, anItem, aSnapshot } from '@test/catalog'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAuthStore } from '@/store/useAuthStore'

@@ -1,10 +1,10 @@
-import { goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+import { goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { backend } from '../../../test/backend'
-import { aPayment } from '../../../test/sales'
-import { aSoda, readStock, type Soda, sodas } from '../../../test/soda'
+import { backend } from '@test/backend'
+import { aPayment } from '@test/sales'
+import { aSoda, readStock, type Soda, sodas } from '@test/soda'
 import { fetchCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'

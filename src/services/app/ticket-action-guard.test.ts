@@ -1,5 +1,5 @@
-import { failNext, goOffline, goOnline } from '../../../test/owner-session'
-import { hire, type Shop, signInToShop } from '../../../test/shop'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { hire, type Shop, signInToShop } from '@test/shop'
 
 import { teamService } from '@/services/domain/team-service'
 import { ticketService } from '@/services/domain/ticket-service'

@@ -1,5 +1,5 @@
-import { failNext, signInNewOwner } from '../../../test/owner-session'
-import { type StandIn, startStandIn } from '../../../test/http-stand-in'
+import { failNext, signInNewOwner } from '@test/owner-session'
+import { type StandIn, startStandIn } from '@test/http-stand-in'
 
 import { settings } from '@/constants/settings'
 import { randomUUID } from '@/services/platform/device/random'

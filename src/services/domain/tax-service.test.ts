@@ -1,4 +1,4 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { randomUUID } from '@/services/platform/device/random'

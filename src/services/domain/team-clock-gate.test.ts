@@ -1,4 +1,4 @@
-import { aMember, aRole, theOwner } from '../../../test/team'
+import { aMember, aRole, theOwner } from '@test/team'
 
 import { preferAvailableTeamMembers, resolveStickyHasTeamMembers } from './team-clock-gate'
 import { getClockGateDecision, isBusinessOwnerTeamMember } from './team-owner'

@@ -1,5 +1,5 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
-import { aMember, aRole, aSession, theOwner } from '../../../test/team'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { aMember, aRole, aSession, theOwner } from '@test/team'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { useLocationStore } from '@/store/useLocationStore'

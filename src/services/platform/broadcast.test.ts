@@ -1,6 +1,6 @@
-import { goOffline, goOnline } from '../../../test/owner-session'
-import { anonymous } from '../../../test/backend'
-import { until } from '../../../test/until'
+import { goOffline, goOnline } from '@test/owner-session'
+import { anonymous } from '@test/backend'
+import { until } from '@test/until'
 
 import { followBroadcast, sendBroadcast } from './broadcast'
 import { randomUUID } from './device/random'

@@ -1,4 +1,4 @@
-import { signInNewOwner } from '../../../test/owner-session'
+import { signInNewOwner } from '@test/owner-session'
 
 import { type Burst, followChanges } from './change-feed'
 import { supabase } from './supabase'

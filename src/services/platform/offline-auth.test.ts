@@ -1,8 +1,8 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
 import type { Session } from '@supabase/supabase-js'
 
-import { backend, signUpOwner } from '../../../test/backend'
+import { backend, signUpOwner } from '@test/backend'
 import { randomUUID } from './device/random'
 import { openSqlite } from './device/sqlite'
 import { LargeSecureStore } from './large-secure-store'

@@ -1,6 +1,6 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../test/backend'
+import { signUpOwner } from '@test/backend'
 
 import { readAllPages } from './paged-read'
 

@@ -1,6 +1,6 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
-import { backend, signUpOwner } from '../../../test/backend'
+import { backend, signUpOwner } from '@test/backend'
 import { asyncStore } from './device/async-store'
 import { aesCtr, bytesToHex, hexToBytes } from './device/cipher'
 import { randomUUID } from './device/random'

@@ -1,8 +1,8 @@
-import { failNext, goOnline, signInNewOwner } from '../../../test/owner-session'
+import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { aSaleMovement } from '../../../test/sales'
+import { aSaleMovement } from '@test/sales'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { executeSelectQuery, safeExecuteQuery, type SyncQueueItem } from '@/services/platform/database/engine'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'

@@ -1,7 +1,7 @@
-import '../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../test/backend'
-import { aPayment } from '../../../test/sales'
+import { signUpOwner } from '@test/backend'
+import { aPayment } from '@test/sales'
 import { executeSelectParamQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'

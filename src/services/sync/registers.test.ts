@@ -2,15 +2,15 @@ import { randomUUID } from 'node:crypto'
 
 import { toOnlineOrder } from '@/services/domain/online-order-service/records'
 
-import { type Account, signUpOwner } from '../../../test/backend'
-import { createDice } from '../../../test/dice'
-import type { Order, Ware } from '../../../test/driven-register'
-import type { Mishaps } from '../../../test/mishaps'
-import { placeOnlineOrder, readOnlineSale } from '../../../test/online-orders'
-import { startPrinter } from '../../../test/printer'
-import { createRegister } from '../../../test/driven-registers'
-import { createWaiter, readTickets } from '../../../test/ticket-waiter'
-import { until } from '../../../test/until'
+import { type Account, signUpOwner } from '@test/backend'
+import { createDice } from '@test/dice'
+import type { Order, Ware } from '@test/driven-register'
+import type { Mishaps } from '@test/mishaps'
+import { placeOnlineOrder, readOnlineSale } from '@test/online-orders'
+import { startPrinter } from '@test/printer'
+import { createRegister } from '@test/driven-registers'
+import { createWaiter, readTickets } from '@test/ticket-waiter'
+import { until } from '@test/until'
 
 async function stockWare({ client }: Account, location_id: string): Promise<Ware> {
   const ware = { itemId: randomUUID(), variationId: randomUUID() }

@@ -1,9 +1,9 @@
-import { goOnline, openShop, signInNewOwner } from '../../../test/owner-session'
+import { goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner } from '../../../test/backend'
-import { aPayment } from '../../../test/sales'
+import { signUpOwner } from '@test/backend'
+import { aPayment } from '@test/sales'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { insertRecord } from '@/services/platform/database/records'

@@ -5,7 +5,7 @@ import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsS
 import { useTicketStore } from '@/store/useTicketStore'
 import type { TicketWithItems } from '@/types/ticket'
 
-import { aTicket } from '../../../test/tickets'
+import { aTicket } from '@test/tickets'
 
 const store = useTicketStore.getState
 const tickets = [

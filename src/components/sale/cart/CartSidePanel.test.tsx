@@ -22,7 +22,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { PaymentContext } from '@/types/cart'
 
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 import { CartSidePanel } from './CartSidePanel'
 
 // Nothing is laid out here, and a list without a size draws no rows.

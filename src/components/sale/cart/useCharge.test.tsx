@@ -11,8 +11,8 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
 
-import { anItem, aVariation } from '../../../../test/catalog'
-import { aMember, aRole } from '../../../../test/team'
+import { anItem, aVariation } from '@test/catalog'
+import { aMember, aRole } from '@test/team'
 import { useCharge } from './useCharge'
 
 const tea = anItem({ variations: [aVariation({ price: 50 })] })

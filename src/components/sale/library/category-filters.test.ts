@@ -1,4 +1,4 @@
-import { aCategory } from '../../../../test/catalog'
+import { aCategory } from '@test/catalog'
 
 import { levelsOf, ofDepartment } from './category-filters'
 

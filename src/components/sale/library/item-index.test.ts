@@ -1,4 +1,4 @@
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 
 import { indexItems, listItems, prepareSearch, type ItemFilter } from './item-index'
 

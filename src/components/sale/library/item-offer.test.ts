@@ -1,7 +1,7 @@
 import type { CartLine } from '@/types/cart'
 import type { CatalogItem } from '@/types/catalog'
 
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 
 import { defaultVariationOf, findPlainLine, isVariationSoldOut, outcomeOfTap } from './item-offer'
 

@@ -10,7 +10,7 @@ import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { Discount } from '@/types/catalog'
 
-import { aMember, aRole } from '../../../../test/team'
+import { aMember, aRole } from '@test/team'
 import { DiscountSelectionModal } from './DiscountSelectionModal'
 import { ItemDiscountModal } from './ItemDiscountModal'
 

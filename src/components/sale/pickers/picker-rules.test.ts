@@ -1,4 +1,4 @@
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 import { readManualDiscount } from './manual-discount'
 import { capQuantity, firstOffered } from './variation-rules'
 

@@ -1,9 +1,9 @@
-import { openShop, signInNewOwner } from '../../../../test/owner-session'
+import { openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { operator } from '../../../../test/backend'
-import { createDice } from '../../../../test/dice'
+import { operator } from '@test/backend'
+import { createDice } from '@test/dice'
 import { publishCatalogSnapshot } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
 import { readCachedCatalog } from '@/services/app/startup/cache'

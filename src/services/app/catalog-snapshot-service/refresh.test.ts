@@ -1,7 +1,7 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { backend, operator, signUpOwner } from '../../../../test/backend'
-import { aBigSnapshot, aCategory, anItem, aVariation } from '../../../../test/catalog'
+import { backend, operator, signUpOwner } from '@test/backend'
+import { aBigSnapshot, aCategory, anItem, aVariation } from '@test/catalog'
 import { commitCatalogSnapshot, getCatalogGeneration } from '@/services/platform/database/catalog-commit'
 import { pauseTouching, setTouchedRecords } from '@/services/platform/database/catalog-touched'
 import { executeSelectQuery, getDatabase } from '@/services/platform/database/engine'

@@ -1,4 +1,4 @@
-import { aCategory, anItem, aSnapshot, aVariation } from '../../../../test/catalog'
+import { aCategory, anItem, aSnapshot, aVariation } from '@test/catalog'
 import type { Department, Discount, Unit } from '@/types/catalog'
 import type { CatalogSnapshot } from '@/types/catalog-snapshot'
 

@@ -1,4 +1,4 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
@@ -14,9 +14,9 @@ import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
-import { anItem, aVariation } from '../../../../test/catalog'
-import { aSoda, type Soda, sodas, stockOnBackend, stockOnDevice } from '../../../../test/soda'
-import { until } from '../../../../test/until'
+import { anItem, aVariation } from '@test/catalog'
+import { aSoda, type Soda, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
+import { until } from '@test/until'
 import { takeUpPayments } from './cut-off-payments'
 import { findHandOver, keepHandOver, type KeptHandOver } from './kept-hand-over'
 import type { PaymentSuccessParams } from './payment-success-params'

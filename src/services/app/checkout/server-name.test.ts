@@ -1,4 +1,4 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
@@ -6,8 +6,8 @@ import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { useTeamStore } from '@/store/useTeamStore'
 
-import { aPayment } from '../../../../test/sales'
-import { aMember } from '../../../../test/team'
+import { aPayment } from '@test/sales'
+import { aMember } from '@test/team'
 import { resolvePaymentServerName } from './server-name'
 
 const asha = aMember({ preferred_name: 'Asha', last_name: 'Juma' })

@@ -1,4 +1,4 @@
-import { openShop, signInNewOwner } from '../../../../test/owner-session'
+import { openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 
-import { operator } from '../../../../test/backend'
+import { operator } from '@test/backend'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { recordPayment } from './record-payment'
 import { waitForSnippePayment } from './snippe-payment'

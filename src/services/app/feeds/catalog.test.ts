@@ -1,11 +1,11 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { operator } from '../../../../test/backend'
-import { anItemEdit } from '../../../../test/catalog'
-import { aSoda, type Soda, sodas } from '../../../../test/soda'
-import { until } from '../../../../test/until'
+import { operator } from '@test/backend'
+import { anItemEdit } from '@test/catalog'
+import { aSoda, type Soda, sodas } from '@test/soda'
+import { until } from '@test/until'
 import { catchUpCatalog, holdCatalogRefreshes } from '@/services/app/catalog-catch-up'
 import { followLocalStock } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'

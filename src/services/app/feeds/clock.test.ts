@@ -1,4 +1,4 @@
-import { signInNewOwner } from '../../../../test/owner-session'
+import { signInNewOwner } from '@test/owner-session'
 
 import { supabase } from '@/services/platform/supabase'
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { hire, signInToShop } from '../../../../test/shop'
-import { until } from '../../../../test/until'
+import { hire, signInToShop } from '@test/shop'
+import { until } from '@test/until'
 
 import { loadPersistedTicketActionPolicy } from '@/services/domain/ticket-service/action-policy'
 import { supabase } from '@/services/platform/supabase'

@@ -1,5 +1,5 @@
-import { failNext, goOffline, goOnline, signInNewOwner } from '../../../../test/owner-session'
-import { aSnapshot } from '../../../../test/catalog'
+import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
+import { aSnapshot } from '@test/catalog'
 import { LocationService } from '@/services/domain/location-service'
 import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'

@@ -1,6 +1,6 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { LocationService } from '@/services/domain/location-service'
 import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
 import { toLocationPosPolicy } from '@/services/domain/pos-policy/policy-row'

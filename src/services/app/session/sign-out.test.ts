@@ -1,6 +1,6 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { aPayment } from '../../../../test/sales'
+import { aPayment } from '@test/sales'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'

@@ -1,7 +1,7 @@
-import { foundShop } from '../../../../test/shop'
-import type { StaffStep } from '../../../../test/driven-staff'
-import { createRegister } from '../../../../test/driven-registers'
-import { until } from '../../../../test/until'
+import { foundShop } from '@test/shop'
+import type { StaffStep } from '@test/driven-staff'
+import { createRegister } from '@test/driven-registers'
+import { until } from '@test/until'
 
 const dayStart = Date.now() - 20 * 3_600_000
 

@@ -1,6 +1,6 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { supabase } from '@/services/platform/supabase'

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { createStartupMachine } from './machine'
 

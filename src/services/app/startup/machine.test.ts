@@ -1,4 +1,4 @@
-import { goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { goOnline, signInNewOwner } from '@test/owner-session'
 import { LocationService } from '@/services/domain/location-service'
 import { reportAppState } from '@/services/platform/device/app-state.node'
 import { appEvents } from '@/services/platform/events'

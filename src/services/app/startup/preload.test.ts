@@ -1,4 +1,4 @@
-import { failNext, goOffline, goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
 import { catalogReadsBegun } from '@/services/app/catalog-snapshot-service'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { LocationService } from '@/services/domain/location-service'

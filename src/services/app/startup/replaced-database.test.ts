@@ -1,4 +1,4 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'

@@ -1,4 +1,4 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import type { AuthData } from '@/services/platform/offline-auth'
 

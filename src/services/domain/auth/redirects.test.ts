@@ -1,8 +1,8 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { backend, signUpOwner } from '../../../../test/backend'
+import { backend, signUpOwner } from '@test/backend'
 import { supabase } from '@/services/platform/supabase'
 
 import {

@@ -1,8 +1,8 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { kvStorage } from '@/services/platform/kv-storage'
 
-import { anItem } from '../../../../test/catalog'
+import { anItem } from '@test/catalog'
 import { keepCartCheckpoint } from './cart-checkpoint'
 import { createCart } from './cart-store'
 

@@ -1,4 +1,4 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
@@ -10,8 +10,8 @@ import type { CartCustomer, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Tax } from '@/types/tax'
 
-import { anItem, aVariation } from '../../../../test/catalog'
-import { aMember, aRole, aSession } from '../../../../test/team'
+import { anItem, aVariation } from '@test/catalog'
+import { aMember, aRole, aSession } from '@test/team'
 import { createCart } from './cart-store'
 import { taxRulesOf } from './cart-totals'
 

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { CartLine } from '@/types/cart'
 import type { Tax } from '@/types/tax'
 
-import { longAgo } from '../../../../test/catalog'
+import { longAgo } from '@test/catalog'
 import { taxRulesOf, totalsOf } from './cart-totals'
 
 const aTax = (over: Partial<Tax> = {}): Tax => ({

@@ -1,6 +1,6 @@
 import type { ModifierGroup } from '@/types/modifier'
 
-import { aGroup, anOption } from '../../../../test/modifiers'
+import { aGroup, anOption } from '@test/modifiers'
 import {
   chosenModifiers,
   defaultSelection,

@@ -1,4 +1,4 @@
-import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '../../../../test/owner-session'
+import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'

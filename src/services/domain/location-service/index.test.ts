@@ -1,6 +1,6 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { supabase } from '@/services/platform/supabase'
 import type { LocationChanges } from '@/types/location'
 

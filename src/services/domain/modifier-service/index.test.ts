@@ -1,4 +1,4 @@
-import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '../../../../test/owner-session'
+import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '@test/owner-session'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'

@@ -1,5 +1,5 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import { aMember, aSession } from '../../../../test/team'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { aMember, aSession } from '@test/team'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, ShiftLog, TeamMember } from '@/types/team'
 

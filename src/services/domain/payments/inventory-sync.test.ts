@@ -1,8 +1,8 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
-import { aSaleMovement } from '../../../../test/sales'
-import { aSoda, readStock, stockOnBackend, stockOnDevice } from '../../../../test/soda'
+import { signUpOwner } from '@test/backend'
+import { aSaleMovement } from '@test/sales'
+import { aSoda, readStock, stockOnBackend, stockOnDevice } from '@test/soda'
 import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { enqueue } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'

@@ -1,9 +1,9 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { aSoda, sodas, stockOnDevice } from '../../../../test/soda'
-import { until } from '../../../../test/until'
+import { aSoda, sodas, stockOnDevice } from '@test/soda'
+import { until } from '@test/until'
 import { executeSelectQuery, getDebugLogs, safeExecuteQuery } from '@/services/platform/database/engine'
 
 import { storeOfflinePayment } from './offline-payment-store'

@@ -1,5 +1,5 @@
-import { failNext, signInNewOwner } from '../../../../test/owner-session'
-import { aPayment, aPaymentItem } from '../../../../test/sales'
+import { failNext, signInNewOwner } from '@test/owner-session'
+import { aPayment, aPaymentItem } from '@test/sales'
 import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { enqueue, insertWithOutbox } from '@/services/platform/database/outbox'

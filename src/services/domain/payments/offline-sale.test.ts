@@ -1,11 +1,11 @@
-import { signInNewOwner } from '../../../../test/owner-session'
+import { signInNewOwner } from '@test/owner-session'
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
-import { aPayment } from '../../../../test/sales'
-import { aSoda, readStock, sodas, stockOnBackend } from '../../../../test/soda'
+import { aPayment } from '@test/sales'
+import { aSoda, readStock, sodas, stockOnBackend } from '@test/soda'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 

@@ -1,12 +1,5 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import {
-  aSoda,
-  readStock,
-  type Soda,
-  sodas as aSoldLine,
-  stockOnBackend,
-  stockOnDevice,
-} from '../../../../test/soda'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { aSoda, readStock, type Soda, sodas as aSoldLine, stockOnBackend, stockOnDevice } from '@test/soda'
 import { executeSelectQuery, getDatabase, safeExecuteQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { appEvents } from '@/services/platform/events'

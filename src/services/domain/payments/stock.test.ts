@@ -1,4 +1,4 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { buildTrackedCartStockRequirements, assertSufficientLocalVariationStock } from './stock'
 

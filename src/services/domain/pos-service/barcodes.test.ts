@@ -1,4 +1,4 @@
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 
 import { findMatches, formatBarcode, validateBarcode } from './barcodes'
 

@@ -1,11 +1,4 @@
-import {
-  goOffline,
-  goOnline,
-  openShop,
-  readOutbox,
-  failNext,
-  signInNewOwner,
-} from '../../../../test/owner-session'
+import { goOffline, goOnline, openShop, readOutbox, failNext, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from '@/services/platform/device/random'
 import { setForcedOfflineMode } from '@/services/platform/network-mock'

@@ -1,8 +1,8 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
-import { anItemEdit } from '../../../../test/catalog'
-import { aSaleMovement } from '../../../../test/sales'
+import { signUpOwner } from '@test/backend'
+import { anItemEdit } from '@test/catalog'
+import { aSaleMovement } from '@test/sales'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { fetchTicket } from '@/services/domain/ticket-service/backend-reads'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'

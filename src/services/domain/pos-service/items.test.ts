@@ -1,6 +1,6 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { updateRecord } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'

@@ -1,7 +1,7 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
-import { signUpOwner } from '../../../../test/backend'
-import { anItemEdit } from '../../../../test/catalog'
+import { signUpOwner } from '@test/backend'
+import { anItemEdit } from '@test/catalog'
 import { supabase } from '@/services/platform/supabase'
 
 import { createItem } from './create-item'

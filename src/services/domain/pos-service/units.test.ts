@@ -1,12 +1,5 @@
-import {
-  goOffline,
-  goOnline,
-  openShop,
-  readOutbox,
-  failNext,
-  signInNewOwner,
-} from '../../../../test/owner-session'
-import { operator } from '../../../../test/backend'
+import { goOffline, goOnline, openShop, readOutbox, failNext, signInNewOwner } from '@test/owner-session'
+import { operator } from '@test/backend'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'

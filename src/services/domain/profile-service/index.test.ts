@@ -1,6 +1,6 @@
-import { failNext, goOffline, goOnline, readOutbox, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOffline, goOnline, readOutbox, signInNewOwner } from '@test/owner-session'
 
-import { signUpOwner } from '../../../../test/backend'
+import { signUpOwner } from '@test/backend'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'

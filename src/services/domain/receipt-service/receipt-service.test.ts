@@ -1,8 +1,8 @@
-import { goOffline, goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { goOffline, goOnline, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
-import { aPayment } from '../../../../test/sales'
-import { aSoda, sodas, stockOnBackend, stockOnDevice } from '../../../../test/soda'
+import { aPayment } from '@test/sales'
+import { aSoda, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
 import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'
 import { sendSale } from '@/services/domain/payments/send-sale'
 import { updateProfile } from '@/services/domain/profile-service'

@@ -1,4 +1,4 @@
-import { aMember, aRole } from '../../../../test/team'
+import { aMember, aRole } from '@test/team'
 import { mayRemoveTicketLine } from './ticket-line-removal'
 
 const role = aRole({ name: 'Cashier', level: 50 })

@@ -1,6 +1,6 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import { theOwner } from '../../../../test/team'
-import { until } from '../../../../test/until'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { theOwner } from '@test/team'
+import { until } from '@test/until'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'

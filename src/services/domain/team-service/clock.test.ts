@@ -1,5 +1,5 @@
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import { aSession } from '../../../../test/team'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { aSession } from '@test/team'
 
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'

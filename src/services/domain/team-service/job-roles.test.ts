@@ -1,4 +1,4 @@
-import { goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { goOnline, signInNewOwner } from '@test/owner-session'
 
 import { supabase } from '@/services/platform/supabase'
 import { changesBetween } from '@/utils/changes'

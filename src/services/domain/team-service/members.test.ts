@@ -1,6 +1,6 @@
-import { backend } from '../../../../test/backend'
-import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import { until } from '../../../../test/until'
+import { backend } from '@test/backend'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { until } from '@test/until'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'

@@ -1,4 +1,4 @@
-import { goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { goOnline, signInNewOwner } from '@test/owner-session'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'

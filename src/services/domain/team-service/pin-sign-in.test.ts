@@ -1,5 +1,5 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
-import { until } from '../../../../test/until'
+import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { until } from '@test/until'
 
 import { getDebugLogs } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'

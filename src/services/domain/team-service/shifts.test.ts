@@ -1,4 +1,4 @@
-import { failNext, goOnline, openShop, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import { supabase } from '@/services/platform/supabase'
 

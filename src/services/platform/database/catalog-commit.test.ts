@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import type { CatalogSnapshot } from '@/types/catalog-snapshot'
 
-import { aBigSnapshot, aCategory, anItem, aSnapshot, aVariation, longAgo } from '../../../../test/catalog'
+import { aBigSnapshot, aCategory, anItem, aSnapshot, aVariation, longAgo } from '@test/catalog'
 import { commitCatalogSnapshot, getCatalogGeneration } from './catalog-commit'
 import { isPendingCatalogMutationSuperseded } from './catalog-mutations'
 import { executeSelectQuery, safeExecuteQuery } from './engine'

@@ -1,5 +1,5 @@
-import { anItem } from '../../../../test/catalog'
-import { aPayment, aPaymentItem } from '../../../../test/sales'
+import { anItem } from '@test/catalog'
+import { aPayment, aPaymentItem } from '@test/sales'
 import { executeSelectQuery, safeExecuteQuery } from './engine'
 import { getPaymentItemsByPaymentId, insertPaymentAutoId } from './offline-payments'
 import { insertRows } from './rows'

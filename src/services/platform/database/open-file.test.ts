@@ -2,7 +2,7 @@ import { mkdtempSync, openSync, closeSync, readdirSync, renameSync, rmSync, writ
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { aPayment, aPaymentItem } from '../../../../test/sales'
+import { aPayment, aPaymentItem } from '@test/sales'
 import { sqliteFiles } from '../device/sqlite-files'
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { appEvents } from '../events'

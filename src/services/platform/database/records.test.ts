@@ -1,8 +1,8 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { anItem, aVariation } from '../../../../test/catalog'
+import { anItem, aVariation } from '@test/catalog'
 import { LargeSecureStore } from '../large-secure-store'
 import { supabase } from '../supabase'
 import { getDebugLogs, getPendingSyncItems, safeExecuteQuery, updateCurrentUserId } from './engine'

@@ -1,9 +1,9 @@
-import '../../../../test/register-settings'
+import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
-import { aCategory, anItem, aSnapshot, longAgo } from '../../../../test/catalog'
-import { aPayment, aPaymentItem, aSaleMovement } from '../../../../test/sales'
+import { aCategory, anItem, aSnapshot, longAgo } from '@test/catalog'
+import { aPayment, aPaymentItem, aSaleMovement } from '@test/sales'
 import { commitCatalogSnapshot } from './catalog-commit'
 import { executeSelectQuery, getCachedUserId, safeExecuteQuery, updateCurrentUserId } from './engine'
 import { insertPayment } from './offline-payments'

@@ -1,8 +1,8 @@
-import { failNext, goOnline, signInNewOwner } from '../../../../test/owner-session'
+import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { aTicket, aTicketLine } from '../../../../test/tickets'
+import { aTicket, aTicketLine } from '@test/tickets'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'

@@ -1,8 +1,8 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-import { operator } from '../../../../../test/backend'
-import { signInNewOwner } from '../../../../../test/owner-session'
+import { operator } from '@test/backend'
+import { signInNewOwner } from '@test/owner-session'
 import { fetchSnippeJson } from './snippe-request'
 import {
   createSnippeMobilePayment,

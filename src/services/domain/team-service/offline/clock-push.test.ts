@@ -1,9 +1,9 @@
-import { failNext, goOffline, goOnline, signInNewOwner } from '../../../../../test/owner-session'
+import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
 
 import type { SupabaseClient } from '@supabase/supabase-js'
 
-import { signUpOwner } from '../../../../../test/backend'
-import { aMember, aSession } from '../../../../../test/team'
+import { signUpOwner } from '@test/backend'
+import { aMember, aSession } from '@test/team'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { randomUUID } from '@/services/platform/device/random'

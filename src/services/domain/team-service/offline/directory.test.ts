@@ -1,5 +1,5 @@
-import { goOnline, signInNewOwner } from '../../../../../test/owner-session'
-import { aMember, aRole, theOwner } from '../../../../../test/team'
+import { goOnline, signInNewOwner } from '@test/owner-session'
+import { aMember, aRole, theOwner } from '@test/team'
 
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
