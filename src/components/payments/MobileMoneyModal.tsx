@@ -17,7 +17,7 @@ import { toWholeUnits } from '@/utils/money'
 
 import { type KenyanPaymentProps, useKenyanPayment } from './mobile/useKenyanPayment'
 import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
-import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
+import { paymentRoute, type PaymentRouteProps } from './paymentRoute'
 import { saleOf } from './sale-of'
 import { usePayingCustomer } from './usePayingCustomer'
 import { usePaymentSheet } from './usePaymentSheet'

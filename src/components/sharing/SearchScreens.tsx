@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 
 import { Row } from '@/components/ui/layout'
 import { Screen } from '@/components/ui/screen/Screen'
-import { Searchbar } from '@/components/ui/Searchbar'
+import { Searchbar } from '@/components/ui/spare/Searchbar'
 import { handleBack } from '@/services/domain/app-functions'
 import { store } from '@/store/app-state'
 

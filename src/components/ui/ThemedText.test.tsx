@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react-native'
 import { store } from '@/store/app-state'
 import { ThemedText } from './ThemedText'
 import { ThemedView } from './ThemedView'
-import { ErrorText, LinkText } from './Typography'
+import { ErrorText, LinkText } from './spare/Typography'
 
 const red = '#ff0000'
 

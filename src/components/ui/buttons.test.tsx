@@ -1,9 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import { Text } from 'react-native'
-import { AnimatedBorderButton } from './AnimatedBorderButton'
+import { AnimatedBorderButton } from './spare/AnimatedBorderButton'
 import { Button } from './Button'
-import { RadioButton } from './RadioButton'
-import { ShinyButton } from './ShinyButton'
+import { RadioButton } from './spare/RadioButton'
+import { ShinyButton } from './spare/ShinyButton'
 
 const onPress = jest.fn()
 beforeEach(() => jest.clearAllMocks())

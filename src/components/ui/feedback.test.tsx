@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { useState } from 'react'
 import { Text } from 'react-native'
-import { Snackbar } from './Snackbar'
+import { Snackbar } from './spare/Snackbar'
 import { SuccessToast } from './SuccessToast'
-import { useSnackbar } from './useSnackbar'
+import { useSnackbar } from './spare/useSnackbar'
 
 const gone = jest.fn()
 const wait = (ms: number) => act(() => jest.advanceTimersByTime(ms))

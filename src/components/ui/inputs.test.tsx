@@ -4,7 +4,7 @@ import { useForm } from 'react-hook-form'
 import { Text } from 'react-native'
 import { AnimatedInput } from './AnimatedInput'
 import { FormField } from '@/components/ui/form/FormField'
-import { Searchbar } from './Searchbar'
+import { Searchbar } from './spare/Searchbar'
 
 const accent = { color: '#801cfc' }
 

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Modal, Text } from 'react-native'
-import { BottomCenterModal } from './BottomCenterModal'
+import { BottomCenterModal } from './spare/BottomCenterModal'
 import { CenteredModalSheet } from './CenteredModalSheet'
 import { ConfirmationDialog } from './ConfirmationDialog'
 import { FloatingModal } from './FloatingModal'

@@ -1,1 +1,1 @@
-export { CashPay as default } from '@/components/payments/CashPay'
+export { CashPay as default } from '@/components/payment-addresses/CashPay'

@@ -1,1 +1,1 @@
-export { FinalizePaymentScreen as default } from '@/components/payments/FinalizePaymentScreen'
+export { FinalizePaymentScreen as default } from '@/components/payment-addresses/FinalizePaymentScreen'

@@ -1,1 +1,1 @@
-export { MobilePaymentScreen as default } from '@/components/payments/MobilePaymentScreen'
+export { MobilePaymentScreen as default } from '@/components/payment-addresses/MobilePaymentScreen'

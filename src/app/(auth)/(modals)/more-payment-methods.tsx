@@ -1,1 +1,1 @@
-export { MorePaymentMethodsScreen as default } from '@/components/payments/MorePaymentMethodsScreen'
+export { MorePaymentMethodsScreen as default } from '@/components/payment-addresses/MorePaymentMethodsScreen'

@@ -1,1 +1,1 @@
-export { PaymentMethodsScreen as default } from '@/components/payments/PaymentMethodsScreen'
+export { PaymentMethodsScreen as default } from '@/components/payment-addresses/PaymentMethodsScreen'

@@ -1,1 +1,1 @@
-export { PaymentProviderSelectionScreen as default } from '@/components/payments/PaymentProviderSelectionScreen'
+export { PaymentProviderSelectionScreen as default } from '@/components/payment-addresses/PaymentProviderSelectionScreen'

@@ -1,1 +1,1 @@
-export { TapPay as default } from '@/components/payments/TapPay'
+export { TapPay as default } from '@/components/payment-addresses/TapPay'

@@ -11,7 +11,7 @@ import { useUserProfile } from '@/store/useAppStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { paymentTrace } from '../payment-flow'
-import { usePrintReceipt } from './usePrintReceipt'
+import { usePrintReceipt } from '../usePrintReceipt'
 
 /** `paymentId` is the backend's, once it has the sale. */
 export function ReceiptChoice({ recording, paymentId }: { recording: Recording; paymentId?: number }) {

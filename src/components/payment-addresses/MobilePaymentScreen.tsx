@@ -17,7 +17,7 @@ import { sendReceiptEmail } from '@/services/domain/receipt-service/receipt-emai
 
 import { NUMBER_LENGTH, useMobilePayment } from './mobile/useMobilePayment'
 import { Receipt } from './Receipt'
-import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
+import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
 
 /** Takes a Tanzanian mobile-money payment by a push to the payer's phone. */
 export const MobilePaymentScreen = paymentRoute(MobilePayment)

@@ -17,7 +17,7 @@ import { FinalizePaymentScreen } from './FinalizePaymentScreen'
 import { MorePaymentMethodsScreen } from './MorePaymentMethodsScreen'
 import { PaymentMethodsScreen } from './PaymentMethodsScreen'
 import { PaymentProviderSelectionScreen } from './PaymentProviderSelectionScreen'
-import { PaymentSuccessScreen } from './PaymentSuccessScreen'
+import { PaymentSuccessScreen } from '@/components/payments/PaymentSuccessScreen'
 import { TapPay } from './TapPay'
 
 let shop: Shop

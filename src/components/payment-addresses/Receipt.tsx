@@ -17,7 +17,7 @@ import type { ReceiptEntry } from '@/services/domain/receipt-service/receipt-ema
 import { showAlert } from '@/services/platform/device/alert'
 import type { CartCustomer } from '@/types/cart'
 
-import { CustomerSelectionModal } from './CustomerSelectionModal'
+import { CustomerSelectionModal } from '@/components/payments/CustomerSelectionModal'
 
 interface ReceiptProps {
   totalAmount: number

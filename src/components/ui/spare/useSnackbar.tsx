@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { createStore, useStore } from 'zustand'
-import { Snackbar, type SnackbarAction, type SnackbarType } from '@/components/ui/Snackbar'
+import { Snackbar, type SnackbarAction, type SnackbarType } from '@/components/ui/spare/Snackbar'
 
 interface SnackbarState {
   visible: boolean

@@ -21,7 +21,7 @@ import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
-import { CashModal } from './CashModal'
+import { CashModal } from '@/components/payments/CashModal'
 import { CashPay } from './CashPay'
 
 let shop: Shop

@@ -16,8 +16,8 @@ import {
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { appEvents } from '@/services/platform/events'
 
-import { BackToSale } from '../BackToSale'
-import { type Sale, saleOf } from '../sale-of'
+import { BackToSale } from './BackToSale'
+import { type Sale, saleOf } from './sale-of'
 
 export interface PaymentRouteProps extends Omit<RoutePayment, keyof Sale> {
   sale: Sale

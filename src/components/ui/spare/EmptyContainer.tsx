@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
-import { CaptionMedium, CardTitle } from '@/components/ui/Typography'
+import { CaptionMedium, CardTitle } from '@/components/ui/spare/Typography'
 import { Fonts } from '@/constants/Fonts'
 import { openAddress } from '@/services/platform/device/links'
 

@@ -8,10 +8,10 @@ import {
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 
-import { AmountDue } from './AmountDue'
-import { OfflineBanner } from './OfflineBanner'
-import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { RouteSheet } from './routes/RouteSheet'
+import { AmountDue } from '@/components/payments/AmountDue'
+import { OfflineBanner } from '@/components/payments/OfflineBanner'
+import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { RouteSheet } from './parts/RouteSheet'
 
 interface MoreRow {
   title: string

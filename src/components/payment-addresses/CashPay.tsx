@@ -14,12 +14,12 @@ import { showAlert } from '@/services/platform/device/alert'
 import { playSuccessSound } from '@/services/platform/device/sound'
 import { messageOf } from '@/utils/errors'
 
-import { AmountDue } from './AmountDue'
+import { AmountDue } from '@/components/payments/AmountDue'
 import { CashReceiptOptions } from './cash/CashReceiptOptions'
-import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { TenderStatus } from './routes/TenderStatus'
-import { usePayingCustomer } from './usePayingCustomer'
-import { type Recorded, tellCartEmpty, useRecordAtOnce } from './useRecordAtOnce'
+import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { TenderStatus } from './parts/TenderStatus'
+import { usePayingCustomer } from '@/components/payments/usePayingCustomer'
+import { type Recorded, tellCartEmpty, useRecordAtOnce } from '@/components/payments/useRecordAtOnce'
 
 /** By then the success screen has taken this one's place, unless it could not be opened. */
 const HAND_OVER_MS = 1400

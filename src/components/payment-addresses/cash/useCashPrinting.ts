@@ -11,7 +11,7 @@ import { sharePdf } from '@/services/platform/device/print'
 import { useUserProfile } from '@/store/useAppStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
 
-import { NO_PRINTER, tellTicketOutcome } from '../success/usePrintReceipt'
+import { NO_PRINTER, tellTicketOutcome } from '@/components/payments/usePrintReceipt'
 
 export type PaidInCash = Omit<SuccessReceipt, 'business' | 'now' | 'serverName'>
 

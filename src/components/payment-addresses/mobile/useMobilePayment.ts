@@ -8,7 +8,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import type { PaymentContext } from '@/types/cart'
 import { reasonOf } from '@/utils/errors'
 
-import { refusePartlyPaid } from '../useRecordAtOnce'
+import { refusePartlyPaid } from '@/components/payments/useRecordAtOnce'
 
 export const NUMBER_LENGTH = 10
 const LEAST_AMOUNT = 1000

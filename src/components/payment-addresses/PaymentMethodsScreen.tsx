@@ -8,11 +8,11 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 
-import { AmountDue } from './AmountDue'
-import { OfflineBanner } from './OfflineBanner'
-import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { quickAmounts } from './routes/quick-amounts'
-import { RouteSheet } from './routes/RouteSheet'
+import { AmountDue } from '@/components/payments/AmountDue'
+import { OfflineBanner } from '@/components/payments/OfflineBanner'
+import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { quickAmounts } from './parts/quick-amounts'
+import { RouteSheet } from './parts/RouteSheet'
 
 const MOST_PER_CARD = 10_000_000
 

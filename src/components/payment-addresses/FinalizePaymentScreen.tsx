@@ -13,12 +13,12 @@ import { handleBack } from '@/services/domain/app-functions'
 import { recordMorePaymentOption } from '@/services/domain/payments/record-sale'
 import { showAlert } from '@/services/platform/device/alert'
 
-import { TRACKING_ONLY } from './FinalizePaymentModal'
-import { findNetworkId, NetworkSelectionModal } from './NetworkSelectionModal'
-import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { TenderStatus } from './routes/TenderStatus'
-import { usePayingCustomer } from './usePayingCustomer'
-import { useRecordAtOnce } from './useRecordAtOnce'
+import { TRACKING_ONLY } from '@/components/payments/FinalizePaymentModal'
+import { findNetworkId, NetworkSelectionModal } from '@/components/payments/NetworkSelectionModal'
+import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { TenderStatus } from './parts/TenderStatus'
+import { usePayingCustomer } from '@/components/payments/usePayingCustomer'
+import { useRecordAtOnce } from '@/components/payments/useRecordAtOnce'
 
 /** Records a payment whose money does not pass through the register. */
 export const FinalizePaymentScreen = paymentRoute(FinalizePayment)

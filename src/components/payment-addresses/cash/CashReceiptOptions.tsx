@@ -8,7 +8,7 @@ import { useBackAction } from '@/hooks/useBackAction'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useUserProfile } from '@/store/useAppStore'
 
-import { backToSale } from '../BackToSale'
+import { backToSale } from '@/components/payments/BackToSale'
 import { type PaidInCash, useCashPrinting } from './useCashPrinting'
 
 function handleNoReceipt() {

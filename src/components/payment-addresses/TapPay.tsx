@@ -19,9 +19,9 @@ import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
 import { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
-import { AmountDue } from './AmountDue'
-import { paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { refuseSale, useRecordAtOnce } from './useRecordAtOnce'
+import { AmountDue } from '@/components/payments/AmountDue'
+import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { refuseSale, useRecordAtOnce } from '@/components/payments/useRecordAtOnce'
 
 const RECORD_AFTER_MS = 3000
 

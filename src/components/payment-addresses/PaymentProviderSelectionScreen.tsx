@@ -7,10 +7,10 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { handleBack } from '@/services/domain/app-functions'
 
-import { BackToSale } from './BackToSale'
-import { OfflineBanner } from './OfflineBanner'
-import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from './routes/paymentRoute'
-import { ProviderTile } from './routes/ProviderTile'
+import { BackToSale } from '@/components/payments/BackToSale'
+import { OfflineBanner } from '@/components/payments/OfflineBanner'
+import { openPaymentRoute, paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
+import { ProviderTile } from './parts/ProviderTile'
 
 const { lipaNamba, card, deliveryService } = paymentProviders
 const findProviderId = (name: string) =>
