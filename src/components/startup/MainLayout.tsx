@@ -1,4 +1,4 @@
-import { Stack, ThemeProvider, usePathname } from 'expo-router'
+import { Stack, ThemeProvider, usePathname, useSegments } from 'expo-router'
 import { StatusBar } from 'expo-status-bar'
 import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
@@ -14,11 +14,11 @@ import { useDeviceOrientationLock } from '@/hooks/shell/useDeviceOrientationLock
 import { useFonts } from '@/hooks/theme/useFonts'
 import { useKeepPosAwake } from '@/hooks/shell/useKeepPosAwake'
 import { usePushNotification } from '@/hooks/shell/usePushNotification'
+import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useTheme } from '@/hooks/theme/useTheme'
 import { getUserTrackingPermission } from '@/services/domain/app-functions'
 
 import { ActivityWrapper } from './ActivityWrapper'
-import { useHandoffElsewhere } from './useHandoffElsewhere'
 import { useLanding } from './useLanding'
 
 /** The root navigator. */
@@ -55,6 +55,18 @@ export function MainLayout() {
       <StatusBarGround color={statusBarBackgroundColor} />
     </ThemeProvider>
   )
+}
+
+/** The cover waits for the sale screen. A link or a reloaded page may open another one, which needs no cover. */
+function useHandoffElsewhere(): void {
+  const { phase, releasePosHandoff } = useStartupTransition()
+  const group: string | undefined = useSegments()[0]
+  const path = usePathname()
+  const isElsewhere = path !== '/' && group !== undefined && group !== '(no-auth)'
+
+  useEffect(() => {
+    if (phase === 'mounting-pos' && isElsewhere) releasePosHandoff()
+  }, [phase, isElsewhere, releasePosHandoff])
 }
 
 /** The app reaches under the status bar, which has no colour of its own. */

@@ -5,10 +5,14 @@ import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { followSecondPayments } from '@/services/app/feeds/second-payments'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
+import deviceRegistry from '@/services/domain/device-registry-service'
+import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
+import { printKeptJobs } from '@/services/domain/printing/kept-jobs'
+import { onAppStateChange } from '@/services/platform/device/app-state'
 import { useCurrentLocation } from '@/store/useLocationStore'
+import { messageOf } from '@/utils/errors'
 
-import { useDeviceRegistration } from './useDeviceRegistration'
-import { usePrinterAutoReconnect } from './usePrinterAutoReconnect'
+const REGISTRATION_EVERY_MS = 60_000
 
 /** What a running register does beside selling. Mounted once. */
 export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicyScene): void {
@@ -31,4 +35,41 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
 
   useDeviceRegistration(isLive ? userId : null, locationId ?? null)
   usePrinterAutoReconnect(initState === 'ready' && userId !== null)
+}
+
+/** Tells the backend of this device at once, then every minute. Rests without a user. */
+function useDeviceRegistration(userId: string | null, locationId: string | null): void {
+  useEffect(() => {
+    if (!userId) return
+    let hasEnded = false
+    const sync = (force: boolean) =>
+      deviceRegistry.syncDeviceRecord(userId, locationId, force).catch((error: unknown) => {
+        if (!hasEnded)
+          console.warn('[AppInitializer] Device registry sync failed:', messageOf(error, String(error)))
+      })
+    void sync(true)
+    const timer = setInterval(() => sync(false), REGISTRATION_EVERY_MS)
+    return () => {
+      hasEnded = true
+      clearInterval(timer)
+    }
+  }, [userId, locationId])
+}
+
+/** Keeps the printers connected and their tickets coming, online or not, and looks at once when the app is in front again. */
+function usePrinterAutoReconnect(isActive: boolean): void {
+  useEffect(() => {
+    if (!isActive) return
+    void AutoReconnectService.start()
+    void printKeptJobs()
+    const stopListening = onAppStateChange((isInForeground) => {
+      if (!isInForeground) return
+      void AutoReconnectService.forceCheck()
+      void printKeptJobs()
+    })
+    return () => {
+      stopListening()
+      AutoReconnectService.stop()
+    }
+  }, [isActive])
 }

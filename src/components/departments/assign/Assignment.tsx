@@ -14,7 +14,6 @@ import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { showAlert } from '@/services/platform/device/alert'
 
 import type { Kind } from './kinds'
-import { useSelection } from './useSelection'
 
 interface AssignmentProps<Candidate> {
   kind: Kind<Candidate>
@@ -129,4 +128,21 @@ function matching<Candidate>(rows: readonly Candidate[], search: string, { texts
   if (!search.trim()) return rows
   const wanted = search.toLowerCase()
   return rows.filter((row) => textsOf(row).some((text) => text?.toLowerCase().includes(wanted)))
+}
+
+/** What is ticked stays so while a search hides it. */
+function useSelection(shown: readonly { id: string }[]) {
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
+  const isAllSelected = selected.size === shown.length
+  return {
+    selected,
+    isAllSelected,
+    toggleAll: () => setSelected(new Set(isAllSelected ? [] : shown.map(({ id }) => id))),
+    toggle: (id: string) =>
+      setSelected((held) => {
+        const next = new Set(held)
+        if (!next.delete(id)) next.add(id)
+        return next
+      }),
+  }
 }

@@ -1,11 +1,11 @@
 import { getCurrentUserId } from '@/services/platform/database/records'
 
-import { syncOfflineClockSessions } from './clock-push'
 import { inTurn, listOpenSessions } from './held-session'
 import { hoursWorked } from './hours'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
 import { closeCopy } from './session-copies'
+import { syncOfflineClockSessions } from './offline/team-sync-service'
 
 const NOTE = 'Auto clock-out on app restart/sign-out'
 

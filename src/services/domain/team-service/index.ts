@@ -11,14 +11,16 @@ import type {
 
 import { memberCanAccessLocation } from '@/services/domain/team-owner'
 import { hasPermission, resolveEffectivePermissions } from '@/services/domain/team-permissions'
-import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import {
+  syncOfflineClockSessions,
+  teamSyncService,
+} from '@/services/domain/team-service/offline/team-sync-service'
 import { sendTeamMemberAccessEmail } from './access-email'
 import { autoClockOutActiveSessions } from './auto-clock-out'
 import { getCurrentActiveSession } from './backend-sessions'
 import * as clock from './clock'
 import * as gate from './clock-gate'
 import { endIfClosedElsewhere } from './closed-elsewhere'
-import { syncOfflineClockSessions } from './clock-push'
 import * as directory from './directory'
 import * as roles from './job-roles'
 import * as records from './member-records'

@@ -117,3 +117,12 @@ export class TeamSyncService {
 }
 
 export const teamSyncService = TeamSyncService.getInstance()
+
+/** Sends the clock data that waits on this device. */
+export async function syncOfflineClockSessions(): Promise<void> {
+  if (!(await mayDeviceBeOnline())) return
+  await teamSyncService.syncPendingClockEvents()
+  await teamSyncService.syncPendingClockSessions()
+  await teamSyncService.syncPendingShiftLogs()
+  await teamSyncService.retryPendingClockSessions()
+}
