@@ -213,6 +213,18 @@ begin
 end
 $$;
 
+-- The ticket itself first, then all between which its lines may have moved: the newest first, since that is where units
+-- have gone that the ticket once had.
+create or replace function private.ticket_family(ticket uuid) returns uuid[] language sql stable as $$
+  with recursive family (id) as (
+    values (ticket)
+    union
+    select case when link.ticket_id = family.id then link.linked_id else link.ticket_id end
+    from family join public.ticket_links link on family.id in (link.ticket_id, link.linked_id)
+  )
+  select array_agg(id order by id <> ticket, created_at desc, id) from family left join public.saved_orders using (id)
+$$;
+
 create or replace function private.close_lines(
   ticket public.saved_orders, loaded jsonb, closed jsonb, is_paid boolean, needs_all boolean
 ) returns boolean language plpgsql as $$

@@ -179,20 +179,20 @@ describe('the import', () => {
     await open()
     await press('Excel (.xlsx)')
     await waitFor(() => expect(sharedFiles.at(-1)?.name).toBe('items_template.xlsx'))
-    // The last row waits until its progress was seen.
+    // Fifty are stored at once. The last waits until the progress was seen.
     let release = () => {}
     const seen = new Promise<void>((resolve) => (release = resolve))
     const send = globalThis.fetch
     const held = jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
-      if (request?.method === 'POST' && String(url).includes('/pos_items')) await seen
+      if (String(url).includes('/add_items')) await seen
       return send(url, request)
     })
-    await pick(...Array(12).fill(',1'), 'New,5,Snacks')
-    await screen.findByText(/^Importing\.\.\. 1[23] of 13$/)
+    await pick(...Array(59).fill(',1'), 'New,5,Snacks')
+    await screen.findByText('Importing... 50 of 60')
     held.mockRestore()
     release()
     await screen.findByText('Import Complete')
-    for (const text of ['8%', '1 new category created', 'Failed Items (12)', '+2 more failed items']) {
+    for (const text of ['2%', '1 new category created', 'Failed Items (59)', '+49 more failed items']) {
       expect(count(text)).toBe(1)
     }
     expect(count('Missing item name')).toBe(10)
