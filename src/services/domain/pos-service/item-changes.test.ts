@@ -309,6 +309,19 @@ describe('deleteItem', () => {
     expect(await readItem(item_id)).toMatchObject({ is_active: false })
     expect(await fetchTicket(ticket.id)).toMatchObject({ items: [{ item_name: 'Pilau' }] })
   })
+
+  test('a register that hears of it later has still sold and ordered something with a name', async () => {
+    const [sold, ordered] = [await makeItem({ name: 'Chapati' }), await makeItem({ name: 'Pilau' })]
+    await deleteItem(sold)
+    await deleteItem(ordered)
+    await sell(sold, { item_id: sold })
+    expect(await readItem(sold)).toMatchObject({ name: 'Chapati', is_active: false })
+
+    const { data: ticket } = await supabase.from('saved_orders').insert({}).select().single().throwOnError()
+    const line = { saved_order_id: ticket.id, item_id: ordered }
+    await supabase.from('saved_order_items').insert(line).throwOnError()
+    expect(await fetchTicket(ticket.id)).toMatchObject({ items: [{ item_name: 'Pilau' }] })
+  })
 })
 
 describe('updateItemVariation', () => {
