@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { countUnits, kindOf, listUnits, numberOf, type Units } from './ledger'
+import { addUnits, countUnits, kindOf, listUnits, numberOf, type Units } from './ledger'
 import type { Notebook } from './notebook'
 import {
   type Answer,
@@ -35,8 +35,20 @@ const describeEnd = (answer: Answer | null): string =>
 
 const isUnanswered = ({ refusal = '' }: Answer) => refusal.includes('No connection')
 
+/** Line by line: one unit more on one and one less on another is a change, since the other may be gone by then. */
 function compareUnits(before: readonly Line[], after: readonly Line[]) {
-  const [old, now] = [countUnits(before), countUnits(after)]
+  const ids = new Set([...before, ...after].map(({ id }) => id))
+  const changes = [...ids].map((id) => {
+    const [old, now] = [before, after].map((lines) => countUnits(lines.filter((line) => line.id === id)))
+    return compareKinds(old!, now!)
+  })
+  return {
+    added: addUnits(...changes.map(({ added }) => added)),
+    takenOff: addUnits(...changes.map(({ takenOff }) => takenOff)),
+  }
+}
+
+function compareKinds(old: Units, now: Units) {
   const [added, takenOff]: [Units, Units] = [{}, {}]
   for (const kind of new Set([...Object.keys(old), ...Object.keys(now)])) {
     const change = (now[kind] ?? 0) - (old[kind] ?? 0)
