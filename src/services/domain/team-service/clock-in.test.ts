@@ -9,7 +9,7 @@ import { supabase } from '@/services/platform/supabase'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 
-import { checkTeamAvailability, clockInWithPin, leaveIfEndedElsewhere } from './clock-in'
+import { checkTeamAvailability, clockInWithPin } from './clock-in'
 import { teamService } from './index'
 
 const store = useTeamStore.getState
@@ -108,33 +108,6 @@ test.each([
   await teamService.syncOfflineClockSessions()
   const { data } = await supabase.from('clock_sessions').select('is_active').eq('id', there.id)
   expect(data).toEqual([{ is_active: isActive }])
-  await teamService.autoClockOutActiveSessions()
-})
-
-test.each([
-  { why: 'while at work here', hear: leaveIfEndedElsewhere },
-  { why: 'at the next PIN', hear: () => clockInWithPin('1111') },
-])('a clock-out that another register tells late, $why, takes no hours from here', async ({ hear }) => {
-  await supabase.from('clock_sessions').delete().eq('team_member_id', ada.id).throwOnError()
-  const { data: there } = await supabase
-    .from('clock_sessions')
-    .insert({ team_member_id: ada.id, location_id: shopId, clock_in_time: '2026-01-05T08:00:00Z' })
-    .select()
-    .single()
-    .throwOnError()
-  const before = Date.now()
-  await clockInWithPin('1111')
-  const after = Date.now()
-  expect(store().currentSession).toMatchObject({ id: there.id })
-
-  const closed = { is_active: false, clock_out_time: '2026-01-05T12:00:00Z', total_hours: 4 }
-  await supabase.from('clock_sessions').update(closed).eq('id', there.id).throwOnError()
-  await hear()
-  await until(async () => store().currentSession?.id !== there.id)
-  expect(store()).toMatchObject({ currentTeamMember: { id: ada.id }, currentSession: { is_active: true } })
-  const begin = Date.parse(store().currentSession!.clock_in_time)
-  expect(begin).toBeGreaterThanOrEqual(before)
-  expect(begin).toBeLessThanOrEqual(after)
   await teamService.autoClockOutActiveSessions()
 })
 

@@ -99,34 +99,17 @@ type Place = { id: string; name: string } | null
 /** The member may have clocked out at another register since. Nobody waits for the answer. */
 async function beginAnewIfEnded(ended: ClockSession, member: TeamMember, location: Place): Promise<void> {
   if (!(await teamService.endIfClosedElsewhere(ended.id))) return
-  const since = await findUncountedSince(ended.id)
   const { currentSession, setCurrentSession } = useTeamStore.getState()
   if (currentSession?.id !== ended.id) return
-  setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id, since))
-}
-
-/**
- * A register without a network tells of a clock-out late, when the member may long be at work under the same session
- * here: since when, if that was after the clock-out.
- */
-async function findUncountedSince(endedId: string): Promise<string | undefined> {
-  const ended = await teamService.getCachedPendingSessionById(endedId)
-  if (!ended?.clock_out_time || !ended.created_at) return undefined
-  return Date.parse(ended.created_at) > Date.parse(ended.clock_out_time) ? ended.created_at : undefined
+  setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
 }
 
 /** Whoever was clocked out at another register meanwhile enters the PIN again, which begins a new session. */
 export async function leaveIfEndedElsewhere(): Promise<void> {
-  const { currentSession, currentTeamMember: member } = useTeamStore.getState()
+  const { currentSession } = useTeamStore.getState()
   if (!currentSession || !(await teamService.endIfClosedElsewhere(currentSession.id))) return
-  const { id, location_id } = currentSession
-  const since = await findUncountedSince(id)
   const store = useTeamStore.getState()
-  if (store.currentSession?.id !== id) return
-  if (!since || !member) return store.setActiveTeamContext(null, null)
-  store.setCurrentSession(
-    await teamService.clockIn(member.id, currentSession.notes, undefined, location_id, since),
-  )
+  if (store.currentSession?.id === currentSession.id) store.setActiveTeamContext(null, null)
 }
 
 async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn> {

@@ -49,7 +49,6 @@ export async function clockIn(
   locationLabel?: Text,
   notes?: Text,
   givenLocationId?: Text,
-  since = new Date().toISOString(),
 ): Promise<ClockSession> {
   const left = await teamSyncService.getActiveOfflineClockSession(memberId)
   if (left) await endIfClosedElsewhere(operator, left.id)
@@ -69,7 +68,7 @@ export async function clockIn(
         const session = {
           id: randomUUID(),
           team_member_id: memberId,
-          clock_in_time: since,
+          clock_in_time: time,
           clock_out_time: null,
           total_hours: null,
           location_id: locationId,

@@ -19,10 +19,10 @@ export async function getCachedPendingSessionById(id: string): Promise<ClockSess
   return stored && toClockSession(stored)
 }
 
-/** For a session that was opened at another register. The copy's `created_at` is when it came here. */
+/** For a session that was opened at another register. */
 export async function cachePendingClockSession(session: ClockSession): Promise<void> {
   const now = new Date().toISOString()
-  const row = { ...session, created_at: now, updated_at: now, sync_status: 'pending' }
+  const row = { created_at: now, updated_at: now, ...session, sync_status: 'pending' }
   try {
     await writeTransaction(async (tx) => {
       await deleteRow(tx, 'offline_clock_sessions', session.id)
