@@ -151,6 +151,8 @@ test('no button that slides in passes beneath the finger', async ({ page }) => {
   await tapItem(page, 'Soda')
   await openCart(page)
   const charge = button(page, /^Charge /)
+  // The cart slides in first.
+  await charge.click({ trial: true })
   const beneath = await page.evaluateHandle(
     ({ x, y }) => {
       const seen = new Set<string>()
