@@ -23,7 +23,7 @@ interface Model {
   pace?: number
 }
 
-const QUESTION = /^\x10\x04[\x01\x02\x04]/
+const QUESTIONS = /\x10\x04[\x01\x02\x04]/g
 const HAVE_YOU_PRINTED = '\x1dr\x01'
 
 /** A network printer on this machine. Call `switchOff` when the test ends. */
@@ -89,11 +89,11 @@ export async function startPrinter(
       socket.end()
     }
     socket.on('data', (chunk) => {
-      let text = chunk.toString('latin1')
       // Real-time questions are answered as they come in, whatever stands before them.
-      for (let found; (found = QUESTION.exec(text)); text = text.slice(3))
-        if (answers) socket.write(Buffer.from([status(found[0].charCodeAt(2))]))
-      unprinted += text
+      unprinted += chunk.toString('latin1').replace(QUESTIONS, (question) => {
+        if (answers) socket.write(Buffer.from([status(question.charCodeAt(2))]))
+        return ''
+      })
       if (unprinted.length >= buffer) socket.pause()
       print()
     })
