@@ -25,8 +25,10 @@ import { fetchCatalogSnapshot, refreshCatalogSnapshot } from '.'
 // A register that reads only what has changed must end up with what one has that reads everything. More seeds:
 // SEEDS=1-500 npm run test:unit -- catalog-snapshot-service/changes
 
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.SEEDS ?? '1-3').split('-').map(Number)
-const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index)
+const [firstSeed, lastSeed = firstSeed] = process.env.SEEDS?.split('-').map(Number) ?? []
+const seeds = firstSeed
+  ? Array.from({ length: lastSeed! - firstSeed + 1 }, (_, index) => firstSeed + index)
+  : [1, 2, 87]
 const rounds = 15
 
 const tables = [

@@ -165,6 +165,16 @@ function scopesOf({ userId, locationId, items, changes }: CatalogSnapshot): Reco
   }
 }
 
+/** Others may have moved an edited variation to an item that nobody has touched here. */
+const listEditedRecords = (
+  rows: Record<CatalogTableName, readonly CatalogRow[]>,
+  pending: PendingMutations,
+) =>
+  Object.entries(rows).flatMap(([table, some]) => {
+    const edited = editedIds(table as CatalogTableName, pending)
+    return some.filter(({ id }) => edited.has(id)).map(recordIdOf)
+  })
+
 /** Without a set of changed rows, all are written. */
 async function commit(
   tx: SqliteConnection,
@@ -176,7 +186,8 @@ async function commit(
   if (changes) await refuseUnlessNext(tx, fetched, changes.since)
   const touched = new Set(await listTouchedRecords(tx))
   await pauseTouching(tx)
-  const pending = await settlePendingMutations(tx, rowsOf(fetched))
+  const answered = rowsOf(fetched)
+  const pending = await settlePendingMutations(tx, answered)
   const snapshot = mergeSnapshot(fetched, pending)
   const rows = rowsOf(snapshot)
 
@@ -197,9 +208,10 @@ async function commit(
 
   const asked = new Set(changes?.asked ?? touched)
   const writtenSince = [...touched].filter((id) => !asked.has(id))
-  const counts = changes && (await countCatalog(tx, fetched, changes.asked))
+  const otherwise = changes ? [...asked, ...listEditedRecords(answered, pending)] : []
+  const counts = changes && (await countCatalog(tx, fetched, otherwise))
   // Of what was written here meanwhile, the backend was not asked.
-  if (counts && writtenSince.length === 0) refuseOtherCounts(rowsOf(fetched), changes, counts)
+  if (counts && writtenSince.length === 0) refuseOtherCounts(answered, otherwise, counts, changes)
   const waiting = [...pending.keys()].map((key) => key.slice(key.indexOf(':') + 1))
   await setTouchedRecords(tx, [...writtenSince, ...waiting])
 

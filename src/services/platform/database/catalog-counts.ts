@@ -51,12 +51,13 @@ export async function countCatalog(
 /** Throws when the device, after these changes, has not as many rows as the backend: one was missed. */
 export function refuseOtherCounts(
   fetched: Record<CatalogTableName, readonly CatalogRow[]>,
-  changes: CatalogChanges,
+  otherwise: readonly string[],
   counts: CatalogCounts,
+  changes: CatalogChanges,
 ) {
-  const asked = new Set(changes.asked)
+  const leftOut = new Set(otherwise)
   for (const [table, { comparable }] of Object.entries(counts) as [CatalogTableName, Count][]) {
-    const answered = fetched[table].filter((row) => asked.has(recordIdOf(row)) && !isOfSystem(row))
+    const answered = fetched[table].filter((row) => leftOut.has(recordIdOf(row)) && !isOfSystem(row))
     const found = comparable + answered.length
     const expected = changes.counts[table]
     if (found !== expected) throw new Error(`${found} rows of ${table} where the backend has ${expected}`)
