@@ -4,7 +4,7 @@ import { createInterface } from 'node:readline'
 import { bin, root } from './install.mjs'
 
 export const DEMO_SIGN_IN = `  Sign in with:   owner@demo.shop, password demo1234
-  Staff PINs:     1111 (manager), 2222 (cashier), 3333 (sales associate)`
+  Staff PINs:     1111 (manager), 2222 (cashier), 3333 (sales associate), 4444 (the owner)`
 
 /** The local backend with the demo shop. It ends with this program, and this program with it. */
 export function startDemoBackend() {

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { type ReactElement, useState } from 'react'
 
+import { createDatabase } from '@test/database'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
 import { alerts, answerAlert } from '@test/notices'
@@ -313,6 +314,19 @@ describe.each(Object.entries(FORMS))('an open %s', (_, form) => {
     if (form.isRemoved) expect(left).toBeUndefined()
     else expect(left).toMatchObject({ ...form.row, is_active: false })
   })
+})
+
+/** Their screens' own tests do the same. */
+const TRIED_ELSEWHERE = ['job_roles', 'pos_recipes', 'pos_variations', 'profiles']
+
+test('each record that forms change is tried by two people', async () => {
+  const backend = await createDatabase()
+  const { rows } = await backend.query<{ name: string }>(
+    'select name from private.form_records order by name',
+  )
+  await backend.close()
+  const tried = [...Object.values(FORMS).map(({ table }) => table), ...TRIED_ELSEWHERE]
+  expect(tried.sort()).toEqual(rows.map(({ name }) => name))
 })
 
 interface SharedList {

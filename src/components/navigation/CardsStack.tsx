@@ -5,21 +5,14 @@ import { Fonts } from '@/constants/Fonts'
 
 import { RouteStack } from './RouteStack'
 
+const withHeader: NativeStackNavigationOptions = {
+  headerShown: true,
+  headerTitleStyle: { fontFamily: Fonts.bold, fontSize: 17 },
+  headerLeft: () => <HeaderBack />,
+}
 const OPTIONS: Record<string, NativeStackNavigationOptions> = {
-  admob: { title: 'Admob (Google)' },
-  'social-sharing': { title: 'Share', presentation: 'modal' },
-  // These draw their own header.
-  'table-management': { headerShown: false },
-  'manage-modifiers': { headerShown: false },
+  admob: { ...withHeader, title: 'Admob (Google)' },
+  'social-sharing': { ...withHeader, title: 'Share', presentation: 'modal' },
 }
 
-export const CardsStack = () => (
-  <RouteStack
-    common={{
-      headerShown: true,
-      headerTitleStyle: { fontFamily: Fonts.bold, fontSize: 17 },
-      headerLeft: () => <HeaderBack />,
-    }}
-    options={OPTIONS}
-  />
-)
+export const CardsStack = () => <RouteStack options={OPTIONS} />
