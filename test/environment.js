@@ -6,6 +6,29 @@ const { TestEnvironment } = require('jest-environment-node')
 
 const startBackend = require('./backend-setup')
 
+// What the app has begun in the background goes on when a file's last test is over, and would be cut off halfway.
+let requestsUnderWay = 0
+let lastAnswer = 0
+const send = globalThis.fetch
+globalThis.fetch = async (...request) => {
+  requestsUnderWay++
+  try {
+    return await send(...request)
+  } finally {
+    requestsUnderWay--
+    lastAnswer = performance.now()
+  }
+}
+
+/** Some tests leave a request that nobody ever answers. */
+const PATIENCE_MS = 2000
+
+async function whenIdle() {
+  const giveUpAt = performance.now() + PATIENCE_MS
+  const isBusy = () => requestsUnderWay > 0 || performance.now() - lastAnswer < 25
+  while (isBusy() && performance.now() < giveUpAt) await new Promise((resolve) => setTimeout(resolve, 5))
+}
+
 /** Holds back what is logged. The function that it gives lets it go: it is shown, or dropped. */
 function holdLog(console) {
   // Jest shows the log of one file as it is written, and that of several files beneath their names.
@@ -49,7 +72,8 @@ module.exports = class BackendEnvironment extends TestEnvironment {
     this.global.createPGlite = async () => (await import('@electric-sql/pglite')).PGlite.create()
   }
 
-  handleTestEvent(event) {
+  async handleTestEvent(event) {
+    if (event.name === 'run_finish') await whenIdle()
     const isTold = tells[event.name]
     if (isTold) this.releaseLog(isTold(event))
   }

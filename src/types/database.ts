@@ -1071,6 +1071,8 @@ export type Database = {
           user_id: string
           location_id: string | null
           created_at: string
+          notes: string | null
+          discount_id: string | null
         }
         Insert: {
           id?: string
@@ -1087,6 +1089,8 @@ export type Database = {
           user_id?: string
           location_id?: string | null
           created_at?: string
+          notes?: string | null
+          discount_id?: string | null
         }
         Update: {
           id?: string
@@ -1103,6 +1107,8 @@ export type Database = {
           user_id?: string
           location_id?: string | null
           created_at?: string
+          notes?: string | null
+          discount_id?: string | null
         }
         Relationships: [
           {"foreignKeyName":"payment_items_item_id_fkey","referencedRelation":"pos_items","columns":["item_id"],"referencedColumns":["id"],"isOneToOne":false},

@@ -5,6 +5,12 @@ export const addressOf = ({ address_line_1, city, state_province, postal_code }:
     ? [address_line_1, city, state_province, postal_code].filter(Boolean).join(', ')
     : null
 
+/** All of it, as receipts and bills have it. */
+export const printedAddressOf = (location: Partial<Location> | null): string => {
+  const { address_line_1, address_line_2, city, state_province, postal_code } = location ?? {}
+  return [address_line_1, address_line_2, city, state_province, postal_code].filter(Boolean).join(', ')
+}
+
 const plain = (text: string | null) => text?.trim().toLowerCase()
 
 /**

@@ -16,7 +16,7 @@ const ONLY_HERE: Record<string, string[]> = {
     'sale_id',
     'line_count',
   ],
-  payment_items: ['sync_attempts', 'last_sync_error', 'last_sync_attempt_at', 'notes', 'metadata'],
+  payment_items: ['sync_attempts', 'last_sync_error', 'last_sync_attempt_at', 'metadata'],
   inventory_movements: [
     'sync_attempts',
     'last_sync_error',

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
+import type { Answer } from '../answer-orders'
 import { addUnits, countUnits, kindOf, listUnits, numberOf, type Units } from './ledger'
 import type { Notebook } from './notebook'
 import {
-  type Answer,
   cheese,
   type Line,
   type NewLine,

@@ -66,13 +66,3 @@ export type Order =
   | { do: 'serve'; lineId: string }
   | { do: 'assign'; ticketId: string; memberId: string }
   | { do: 'stock' }
-
-export interface Answer {
-  result?: unknown
-  /** Why it was not done. */
-  refusal?: string
-  /** The alerts that the waiter read. */
-  told: string[]
-  /** Something has yet to reach the backend. */
-  isWaiting: boolean
-}

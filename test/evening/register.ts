@@ -14,19 +14,18 @@ import { executeSelectQuery, updateCurrentUserId } from '@/services/platform/dat
 import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
-import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import type { CartLine } from '@/types/cart'
 import type { Location } from '@/types/location'
 import type { TicketWithItems } from '@/types/ticket'
-import { isNoAnswer, messageOf } from '@/utils/errors'
+import { isNoAnswer } from '@/utils/errors'
 
 import { anItem, aVariation } from '../catalog'
-import { connect, type Mishaps, prepareMishaps, whenIdle } from '../mishaps'
+import { answerOrders } from '../answer-orders'
+import { connect } from '../mishaps'
 import {
-  type Answer,
   cheese,
   type Dish,
   dishOf,
@@ -204,29 +203,4 @@ async function carryOut(order: Order): Promise<unknown> {
   }
 }
 
-const countWaitingSales = async () =>
-  (await executeSelectQuery("SELECT 1 FROM payments WHERE sync_status = 'pending'")).length
-
-async function answer(order: Order): Promise<Answer> {
-  const outcome = await carryOut(order).then(
-    (result) => ({ result: result ?? null }),
-    (error) => ({ refusal: messageOf(error, String(error)) }),
-  )
-  await whenIdle()
-  prepareMishaps({ requests: [] })
-  const isWaiting = userId !== '' && ((await isSyncRunNeeded()) || (await countWaitingSales()) > 0)
-  return { ...outcome, told: takeAlerts(), isWaiting }
-}
-
-const { error: complain } = console
-for (const method of ['log', 'warn', 'error'] as const)
-  console[method] = (...words: unknown[]) => void (process.env.EVENING_LOG && complain(...words))
-
-process.once('disconnect', () => process.exit())
-process.on('message', ({ order, ahead }: { order: Order; ahead: Mishaps }) => {
-  prepareMishaps(ahead)
-  answer(order).then(
-    (result) => process.send!({ result }),
-    (error) => process.send!({ error: String(error) }),
-  )
-})
+answerOrders(carryOut, () => ({ told: takeAlerts() }))

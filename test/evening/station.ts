@@ -1,6 +1,7 @@
+import type { Answer } from '../answer-orders'
 import type { Mishaps } from '../mishaps'
 import { startRegisterProcess } from '../register-process'
-import type { Answer, Line, Order } from './orders'
+import type { Line, Order } from './orders'
 
 /** A waiter's register, over all its restarts on the same files. */
 export interface Station {

@@ -1,3 +1,5 @@
+import type { Answer as Answered } from '../answer-orders'
+
 // What the conductor of a day and its register tell each other
 
 export interface Dish {
@@ -55,12 +57,4 @@ export interface Seen {
   split: [paid: number, of: number] | null
 }
 
-export interface Answer extends Seen {
-  result?: unknown
-  /** Why it was not done. */
-  refusal?: string
-  /** The alerts that the cashier read. */
-  told: string[]
-  /** Something has yet to reach the backend. */
-  isWaiting: boolean
-}
+export type Answer = Answered & Seen

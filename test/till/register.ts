@@ -27,7 +27,6 @@ import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { syncService } from '@/services/sync/sync-run'
-import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -38,9 +37,10 @@ import type { Tax } from '@/types/tax'
 import { messageOf } from '@/utils/errors'
 
 import { anItem, aVariation } from '../catalog'
-import { connect, type Mishaps, prepareMishaps, whenIdle } from '../mishaps'
+import { answerOrders } from '../answer-orders'
+import { connect } from '../mishaps'
 import { until } from '../until'
-import type { Answer, ByHand, Dish, Order, Sale, Seen } from './orders'
+import type { ByHand, Dish, Order, Sale, Seen } from './orders'
 
 // The register of the day: its conductor says what the cashier does.
 
@@ -251,30 +251,4 @@ function takeAlerts(): string[] {
   return alerts.map(({ title, message }) => `${title}: ${message}`)
 }
 
-const countWaitingSales = async () =>
-  (await executeSelectQuery("SELECT 1 FROM payments WHERE sync_status = 'pending'")).length
-
-async function answer(order: Order): Promise<Answer> {
-  const outcome = await carryOut(order).then(
-    (result) => ({ result: result ?? null }),
-    (error) => ({ refusal: messageOf(error, String(error)) }),
-  )
-  await whenIdle()
-  prepareMishaps({ requests: [] })
-  const isWaiting = userId !== '' && ((await isSyncRunNeeded()) || (await countWaitingSales()) > 0)
-  const told = takeAlerts()
-  return { ...outcome, ...look(), told, isWaiting }
-}
-
-const { error: complain } = console
-for (const method of ['log', 'warn', 'error'] as const)
-  console[method] = (...words: unknown[]) => void (process.env.TILL_LOG && complain(...words))
-
-process.once('disconnect', () => process.exit())
-process.on('message', ({ order, ahead }: { order: Order; ahead: Mishaps }) => {
-  prepareMishaps(ahead)
-  answer(order).then(
-    (result) => process.send!({ result }),
-    (error) => process.send!({ error: String(error) }),
-  )
-})
+answerOrders(carryOut, () => ({ ...look(), told: takeAlerts() }))

@@ -8,7 +8,11 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePOS } from '@/hooks/usePOS'
 import { useTimeout } from '@/hooks/useTimeout'
 import { handleBack } from '@/services/domain/app-functions'
-import { difference, generateUniqueReference } from '@/services/domain/payments/payment-record'
+import {
+  difference,
+  generateUniqueReference,
+  type RecordedPayment,
+} from '@/services/domain/payments/payment-record'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { showAlert } from '@/services/platform/device/alert'
 import { playSuccessSound } from '@/services/platform/device/sound'
@@ -33,16 +37,16 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
   const keypad = usePOS()
   const { name: customerName, phone: customerPhone } = usePayingCustomer(sale.customerId)
   const { pay, isBusy } = useRecordAtOnce(sale)
-  const [reference, setReference] = useState<string | null>(null)
+  const [payment, setPayment] = useState<RecordedPayment | null>(null)
   const [isLeftHere, setLeftHere] = useState(false)
-  useTimeout(() => setLeftHere(true), reference ? HAND_OVER_MS : null)
+  useTimeout(() => setLeftHere(true), payment ? HAND_OVER_MS : null)
 
   const over = difference(amountTendered, sale.amount)
   const change = Math.max(0, over)
   const paid = { paymentType: 'Cash Payment', paymentMethod: 'Cash', change, customerName, customerPhone }
 
   function onRecorded({ payment, handOver }: Recorded) {
-    setReference(payment.reference)
+    setPayment(payment)
     playSuccessSound()
     keypad.setAmount(0)
     try {
@@ -64,9 +68,8 @@ function CashTender({ sale, amountTendered = sale.amount }: PaymentRouteProps) {
     })
   }
 
-  if (reference && isLeftHere) return <CashReceiptOptions sale={{ ...sale, ...paid, reference }} />
-  if (isBusy)
-    return <TenderStatus tendered={amountTendered} change={change} isRecorded={Boolean(reference)} />
+  if (payment && isLeftHere) return <CashReceiptOptions sale={{ ...sale, ...paid, payment }} />
+  if (isBusy) return <TenderStatus tendered={amountTendered} change={change} isRecorded={Boolean(payment)} />
   return (
     <Screen title="Cash Payment" onClose={handleBack}>
       <Page>

@@ -1,7 +1,6 @@
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { printKitchenTicket, printThermalReceipt, savePrintRecord } from '@/services/app/checkout/print-sale'
+import { describePayment } from '@/services/app/checkout/describe-payment'
+import { printKitchenTicket, savePrintRecord } from '@/services/app/checkout/print-sale'
 import type { Recording } from '@/services/app/checkout/recording'
-import { resolvePaymentServerName } from '@/services/app/checkout/server-name'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
@@ -9,11 +8,11 @@ import {
   describePrintFailure,
   describeUnprinted,
 } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
-import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/success-receipt-html'
+import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/receipt-layouts'
+import { printReceipt } from '@/services/domain/receipt-service/sold-receipt'
 import { showAlert } from '@/services/platform/device/alert'
 import { sharePdf } from '@/services/platform/device/print'
 import { printersUnavailableReason } from '@/services/platform/device/printer-support'
-import { useUserProfile } from '@/store/useAppStore'
 
 export const NO_PRINTER = [
   'No Printer Connected',
@@ -29,17 +28,11 @@ export function tellTicketOutcome(result: KitchenPrintResult): void {
 
 /** A print goes on when the cashier has left for the next sale, and its outcome is told there. */
 export function usePrintReceipt({ handedOver, progress }: Recording) {
-  const formatMoney = useCurrencyFormatter()
-  const business = useUserProfile()
+  const describe = () => describePayment(handedOver, progress.getState().sale)
 
-  /** For the customer: the whole sale, or what was paid now while more is due. */
   async function sharePage() {
-    const { sale } = progress.getState()
-    const serverName = await resolvePaymentServerName(sale?.payment ?? null)
-    const partAlone = { cartItems: [], reference: '' }
-    const receipt = { ...handedOver, ...(sale ?? partAlone), business, serverName, now: new Date() }
     // A browser's own dialog tells what became of the page.
-    if (await sharePdf(buildSuccessReceiptHtml(receipt, formatMoney))) showToast('PDF receipt generated')
+    if (await sharePdf(buildSuccessReceiptHtml(await describe()))) showToast('PDF receipt generated')
   }
 
   const handlePrintPDF = () =>
@@ -54,10 +47,10 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
       { text: label, onPress: () => void handlePrintPDF() },
     ])
 
-  async function printReceipt() {
+  async function printThermal() {
     if (!(await ThermalPrinterService.hasConnectedPrinter()))
       return offerPdf(...NO_PRINTER, 'Print PDF Instead')
-    await printThermalReceipt(handedOver, progress.getState().sale)
+    await printReceipt(await describe(), handedOver.transactionId || handedOver.orderId)
     // Read anew: the backend may have answered during the print.
     void savePrintRecord(progress.getState())
     showToast('Receipt printed successfully')
@@ -65,7 +58,7 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
 
   function handlePrintReceipt() {
     if (printersUnavailableReason) return handlePrintPDF()
-    return printReceipt().catch((error) => {
+    return printThermal().catch((error) => {
       console.error('[PaymentSuccess] Error in print process:', error)
       offerPdf(
         'Thermal print failed',

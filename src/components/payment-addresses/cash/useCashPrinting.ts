@@ -1,30 +1,39 @@
-import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { describePayment } from '@/services/app/checkout/describe-payment'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
-import {
-  buildSuccessReceiptHtml,
-  type SuccessReceipt,
-} from '@/services/domain/receipt-service/success-receipt-html'
+import type { RecordedPayment } from '@/services/domain/payments/payment-record'
+import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/receipt-layouts'
+import { printReceipt } from '@/services/domain/receipt-service/sold-receipt'
 import { showAlert } from '@/services/platform/device/alert'
 import { sharePdf } from '@/services/platform/device/print'
 import { useUserProfile } from '@/store/useAppStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
+import { printedAddressOf } from '@/utils/location-names'
 
 import { NO_PRINTER, tellTicketOutcome } from '@/components/payments/usePrintReceipt'
 
-export type PaidInCash = Omit<SuccessReceipt, 'business' | 'now' | 'serverName'>
+export type PaidInCash = Parameters<typeof describePayment>[0] & { payment: RecordedPayment }
 
 export function useCashPrinting(sale: PaidInCash) {
-  const { reference, cartItems } = sale
-  const formatMoney = useCurrencyFormatter()
+  const { payment, cartItems } = sale
+  const { reference } = payment
   const business = useUserProfile()
   const location = useCurrentLocation()
-  const ownerName = business?.username || 'Cashier'
+
+  /** Beneath the name of the place. */
+  async function describe() {
+    const receipt = await describePayment(sale, { ...sale, reference })
+    return {
+      ...receipt,
+      businessName: [receipt.businessName, location?.name].filter(Boolean).join(' - '),
+      businessAddress: printedAddressOf(location) || receipt.businessAddress,
+      businessPhone: location?.phone || receipt.businessPhone,
+    }
+  }
 
   async function sharePage() {
-    const page = { ...sale, business, serverName: ownerName, now: new Date() }
-    if (await sharePdf(buildSuccessReceiptHtml(page, formatMoney))) showToast('PDF receipt generated')
+    if (await sharePdf(buildSuccessReceiptHtml(await describe()))) showToast('PDF receipt generated')
   }
   const handlePrintPDF = () =>
     sharePage().catch((error) => {
@@ -32,26 +41,14 @@ export function useCashPrinting(sale: PaidInCash) {
       showAlert('Print Error', 'Failed to generate PDF receipt. Please try again.')
     })
 
-  async function printReceipt() {
+  async function printThermal() {
     if (!(await ThermalPrinterService.hasConnectedPrinter())) {
       return showAlert(...NO_PRINTER, [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Print PDF Instead', onPress: () => void handlePrintPDF() },
       ])
     }
-    const { name, address_line_1, address_line_2, city, state_province, postal_code } = location ?? {}
-    const phone = location?.phone || business?.mobile_number
-    const address = [address_line_1, address_line_2, city, state_province, postal_code]
-    const receipt = ThermalPrinterService.createReceiptDataFromPayment({
-      ...sale,
-      businessName: [business?.business_name || 'Business', name].filter(Boolean).join(' - '),
-      businessAddress: [...address, phone && `Phone: ${phone}`].filter(Boolean).join(', '),
-      ownerName,
-      receiptNumber: reference,
-      changeAmount: sale.change,
-      discountAmount: sale.discount,
-    })
-    await ThermalPrinterService.printReceiptByFunction(receipt)
+    await printReceipt(await describe())
     showToast('Receipt printed successfully')
   }
 
@@ -72,7 +69,7 @@ export function useCashPrinting(sale: PaidInCash) {
       showFailure(failure)
     })
   return {
-    handlePrintReceipt: telling('Failed to print receipt', printReceipt),
+    handlePrintReceipt: telling('Failed to print receipt', printThermal),
     handlePrintTicket: telling('Failed to print ticket', printTicket),
   }
 }

@@ -21,7 +21,6 @@ import { LineDiscountCard } from './LineDiscountCard'
 import { ModifiersCard } from './ModifiersCard'
 import { PriceCard } from './PriceCard'
 import { QuantityCard } from './QuantityCard'
-import { useRemovalGuard } from './useRemovalGuard'
 
 interface LineEditorProps {
   /** As the cart has it now. */
@@ -31,7 +30,8 @@ interface LineEditorProps {
   onUpdateQuantity: (lineId: string, quantity: number) => boolean
   onUpdatePrice: (lineId: string, price: number) => void
   onUpdateNote: (lineId: string, note: string) => void
-  onRemoveItem: (lineId: string) => void
+  /** False when the cart refuses. */
+  onRemoveItem: (lineId: string) => boolean
 }
 
 interface CartItemModalProps extends Omit<LineEditorProps, 'item'> {
@@ -56,14 +56,11 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
   const [picker, setPicker] = useState<'modifiers' | 'discount' | null>(null)
   const closePicker = () => setPicker(null)
   const [isPriced, setPriced] = useState(true)
-  const mayRemove = useRemovalGuard()
 
   const { id, name, modifiers = [] } = item
   const lineTotal = formatMoney(grossAmountOf(item))
   const handleRemove = () => {
-    if (!mayRemove()) return
-    update.onRemoveItem(id)
-    onClose()
+    if (update.onRemoveItem(id)) onClose()
   }
 
   return (
@@ -113,7 +110,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
           )}
           <QuantityCard
             quantity={item.quantity}
-            onChange={(quantity) => (quantity > 0 || mayRemove()) && update.onUpdateQuantity(id, quantity)}
+            onChange={(quantity) => update.onUpdateQuantity(id, quantity)}
           />
           <LineDiscountCard line={item} onEdit={() => setPicker('discount')} />
           <EditorCard title="Note">

@@ -23,6 +23,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import type { PaymentContext } from '@/types/cart'
 
 import { anItem, aVariation } from '@test/catalog'
+import { aMember, aRole } from '@test/team'
 import { CartSidePanel } from './CartSidePanel'
 
 // Nothing is laid out here, and a list without a size draws no rows.
@@ -71,6 +72,7 @@ function openCart() {
   return {
     sale: () => cart.getState(),
     change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
+    holdTicket: () => act(() => cart.setState({ currentTicketId: 'T' })),
   }
 }
 
@@ -169,6 +171,21 @@ test('a line that is gone takes its editor with it, also when the same goods com
   expect(sale().items).toEqual([])
   change((cart) => cart.addItem(soup))
   expect(screen.queryByText('Quantity')).toBeNull()
+})
+
+test.each([
+  { mayDelete: true, left: 0, told: [] },
+  { mayDelete: false, left: 1, told: ['Permission required'] },
+])('a role decides who takes a line off a ticket: $mayDelete', ({ mayDelete, left, told }) => {
+  const role = aRole({ permissions: { pos: { delete: mayDelete } } })
+  useTeamStore.setState({ jobRoles: [role], currentTeamMember: aMember({ job_role_id: role.id }) })
+  const { holdTicket, sale } = openCart()
+  holdTicket()
+  press(/^soup/)
+  press('Remove soup')
+  expect(sale().items).toHaveLength(left)
+  expect(screen.queryAllByLabelText('Note')).toHaveLength(left)
+  expect(alert.mock.calls.map(([title]) => title)).toEqual(told)
 })
 
 test('the discount chosen from the list goes with its sale only', async () => {

@@ -21,7 +21,7 @@ export function useLineEditor() {
       onUpdateQuantity: updateItemQuantity,
       onUpdatePrice: updateItemPrice,
       onUpdateNote: updateItemNote,
-      onRemoveItem: (id: string) => void updateItemQuantity(id, 0),
+      onRemoveItem: (id: string) => updateItemQuantity(id, 0),
     },
   }
 }

@@ -2,6 +2,7 @@ import type { ReceiptDataInput } from '@/services/domain/printing'
 import type { Location } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
+import { printedAddressOf } from '@/utils/location-names'
 
 export interface BillIssuer {
   profile: Partial<BusinessProfile> | null
@@ -24,33 +25,15 @@ export const buildBillCartItems = (lines: readonly TicketLine[]) =>
     }
   })
 
-function addressOf({
-  address_line_1,
-  address_line_2,
-  city,
-  state_province,
-  postal_code,
-  phone,
-}: Partial<Location>) {
-  const parts = [
-    address_line_1,
-    address_line_2,
-    city,
-    state_province,
-    postal_code,
-    phone && `Phone: ${phone}`,
-  ]
-  return parts.filter(Boolean).join(', ')
-}
-
 export function buildBill(
   ticket: TicketWithItems,
   { profile, location, isBatch }: BillIssuer,
 ): ReceiptDataInput {
   const business = profile?.business_name || 'Business'
+  const phone = location?.phone && `Phone: ${location.phone}`
   return {
     businessName: isBatch && location?.name ? `${business} - ${location.name}` : business,
-    businessAddress: addressOf(location ?? {}),
+    businessAddress: [printedAddressOf(location), phone].filter(Boolean).join(', '),
     ownerName: ticket.created_by_name || profile?.username || 'Cashier',
     receiptNumber: ticket.id.slice(0, 8).toUpperCase(),
     amount: ticket.total_amount ?? 0,

@@ -1,17 +1,14 @@
-import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
-import { addressOf } from '@/services/domain/receipt-service/receipt-data'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
-import { useAppStore } from '@/store/useAppStore'
 
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 import type { Progress } from './recording'
 import { resolvePaymentServerName } from './server-name'
 
-// What the thermal printers get of a payment
+// What the kitchen gets of a payment, and what is noted of its receipt
 
 /** Those that were handed over, else those that this device has kept of the sale. */
 export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment, sale?: RecordedSale) {
@@ -28,29 +25,6 @@ export async function resolvePrintableCartItems({ cartItems }: HandedOverPayment
     note: line.notes ? String(line.notes) : undefined,
     department_id: line.department_id ?? undefined,
   }))
-}
-
-/** The whole sale, or what was paid now while more is due. Throws when it did not print. */
-export async function printThermalReceipt(handedOver: HandedOverPayment, sale?: RecordedSale): Promise<void> {
-  const { userProfile: business } = useAppStore.getState()
-  const { amount, paymentMethod } = sale ?? handedOver
-  const receipt = ThermalPrinterService.createReceiptDataFromPayment({
-    businessName: business?.business_name || 'Your Business',
-    businessAddress: addressOf(business) || 'Business Address',
-    ownerName: business?.username || 'Business Owner',
-    contactPhone: business?.mobile_number,
-    cashierName: await resolvePaymentServerName(sale?.payment ?? null),
-    receiptNumber: sale?.reference ?? '',
-    amount,
-    paymentMethod,
-    paymentType: handedOver.paymentType,
-    changeAmount: handedOver.change,
-    cartItems: sale ? await resolvePrintableCartItems(handedOver, sale) : [],
-    discountAmount: sale ? handedOver.discount : 0,
-    customerName: handedOver.customerName,
-    transactionId: handedOver.transactionId || handedOver.orderId,
-  })
-  await ThermalPrinterService.printReceiptByFunction(receipt)
 }
 
 /** A sale that only this device knows gets none. Never throws. */

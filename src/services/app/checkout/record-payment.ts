@@ -80,7 +80,8 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
   }
   if (!paid && paymentMethod.toLowerCase() === 'cash') {
     const reference = handedOver.reference || generateUniqueReference()
-    return saleOf(await storeCashPaymentInfo({ ...details, reference }))
+    const amountTendered = amount + handedOver.change
+    return saleOf(await storeCashPaymentInfo({ ...details, reference, amountTendered }))
   }
   const byHand = { paymentType, selectedNetwork: paymentMethod, note: paid?.note ?? handedOver.note }
   return saleOf(await recordMorePaymentOption({ ...details, ...byHand, isOnline: await isDeviceOnline() }))

@@ -7,8 +7,9 @@ import { optionsKey } from '../ticket-service/line-comparison'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 /** The options of a stored ticket may lack a price or a quantity. */
-export const modifiersTotalOf = (modifiers: readonly Partial<CartLineModifier>[] = []): number =>
-  modifiers.reduce((sum, { price, quantity }) => sum + (price ?? 0) * (quantity ?? 1), 0)
+export const modifiersTotalOf = (
+  modifiers: readonly Partial<Pick<CartLineModifier, 'price' | 'quantity'>>[] = [],
+): number => modifiers.reduce((sum, { price, quantity }) => sum + (price ?? 0) * (quantity ?? 1), 0)
 
 /** With the options, before any discount. */
 export const unitPriceOf = (line: CartLine): number =>

@@ -7,12 +7,13 @@ import { supabase } from '@/services/platform/supabase'
 import type { Discount } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { toCondition, toFilters } from '@/services/domain/shared/scope'
+import { amongIds, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
 import { changeRecord } from '@/services/domain/shared/change-record'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
 import type { Edit } from '@/utils/changes'
+import { distinct } from '@/utils/distinct'
 import { logFailure } from '@/utils/errors'
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
@@ -131,3 +132,19 @@ export const getDiscounts = (): Promise<Discount[]> =>
     )
     return discounts as Discount[]
   })
+
+/** By id, also of those that are no longer given. One that nobody can tell now has none. */
+export async function getDiscountNames(
+  given: readonly (string | null | undefined)[],
+): Promise<ReadonlyMap<string, string>> {
+  const ids = distinct(given)
+  if (ids.length === 0) return new Map()
+  const { where, values } = amongIds('id', ids)
+  const kept = await queryRecords<Pick<Discount, 'id' | 'name'>>('pos_discounts', where, values)
+  const missing = ids.filter((id) => !kept.some((discount) => discount.id === id))
+  const isElsewhere = missing.length > 0 && (await mayDeviceBeOnline())
+  const { data } = isElsewhere
+    ? await supabase.from('pos_discounts').select('id, name').in('id', missing)
+    : { data: [] }
+  return new Map([...kept, ...(data ?? [])].map(({ id, name }) => [id, name]))
+}

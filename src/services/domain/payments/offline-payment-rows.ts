@@ -1,5 +1,6 @@
 import type { Row } from '@/services/platform/database/rows'
 import { randomUUID } from '@/services/platform/device/random'
+import type { CartLineDiscount } from '@/types/cart'
 
 import type { NormalizedSaleLine, SaleLine } from './payment-lines'
 import { generateClientTxnId } from './payment-record'
@@ -29,6 +30,7 @@ export const toPaymentRow = (payment: OfflinePayment, now: string) => ({
   sync_status: 'pending',
 })
 
+const toText = (value: unknown) => (value ? String(value) : null)
 const toJsonText = (value: unknown) => (value == null ? null : JSON.stringify(value))
 
 function discountOf(line: Row & NormalizedSaleLine): number {
@@ -39,9 +41,25 @@ function discountOf(line: Row & NormalizedSaleLine): number {
   )
 }
 
-export function toPaymentItemRow(sold: SaleLine & NormalizedSaleLine, payment: OfflinePayment, now: string) {
+/** What is stored of a line besides whose it is: all that a receipt says of it but its names. */
+export function toSoldColumns(sold: SaleLine & NormalizedSaleLine) {
   const line = sold as Row & NormalizedSaleLine
-  const { variation_id, item_id, quantity, price_per_unit, total_price, modifiers } = line
+  const { quantity, price_per_unit, total_price, modifiers } = line
+  return {
+    quantity,
+    price_per_unit,
+    total_price,
+    discount_amount: discountOf(line),
+    discount_id: (line.itemDiscount as CartLineDiscount | undefined)?.id ?? null,
+    tax_amount: Number(line.taxAmount) || 0,
+    tax_details: toJsonText(line.taxDetails),
+    notes: toText(line.note || line.notes),
+    modifiers: JSON.stringify(modifiers),
+  }
+}
+
+export function toPaymentItemRow(sold: SaleLine & NormalizedSaleLine, payment: OfflinePayment, now: string) {
+  const { variation_id, item_id, metadata } = sold as Row & NormalizedSaleLine
   if (!variation_id || !item_id) {
     throw new Error('Cannot store offline payment item without item_id and variation_id')
   }
@@ -49,17 +67,10 @@ export function toPaymentItemRow(sold: SaleLine & NormalizedSaleLine, payment: O
     id: randomUUID(),
     variation_id,
     item_id,
-    quantity,
-    price_per_unit,
-    total_price,
-    discount_amount: discountOf(line),
-    tax_amount: Number(line.taxAmount) || 0,
-    tax_details: toJsonText(line.taxDetails),
+    ...toSoldColumns(sold),
     user_id: payment.user_id ?? null,
     location_id: payment.location_id ?? null,
-    notes: line.notes ?? null,
-    modifiers: JSON.stringify(modifiers),
-    metadata: toJsonText(line.metadata),
+    metadata: toJsonText(metadata),
     created_at: now,
     sync_status: 'pending',
   }

@@ -65,6 +65,15 @@ export const creditStandingOf = (
   status: paid <= 0 ? 'unpaid' : paid >= total ? 'paid' : 'partial',
 })
 
+// What the customer handed over
+
+export const describeTender = (tendered: number, amount: number): string =>
+  `Amount tendered: ${tendered}, Change: ${difference(tendered, amount)}`
+
+/** What was given back, as `describeTender` has it; 0 for any other text. */
+export const changeIn = (description?: string | null): number =>
+  Number(/^Amount tendered: .+, Change: (\d+(\.\d+)?)$/.exec(description ?? '')?.[1] ?? 0)
+
 // References
 
 const randomBelow = (limit: number) => Math.floor(Math.random() * limit)

@@ -8,7 +8,7 @@ import {
   CASH_PROVIDER,
   clientTxnIdOf,
   creditSaleColumns,
-  difference,
+  describeTender,
   gatewayColumns,
   generatePrefixedReference,
   getCardProvider,
@@ -50,7 +50,7 @@ export function storeCashPaymentInfo(sale: CashSale): Promise<RecordedPayment> {
       api_source: 'TERMINAL',
       payment_method: 'cash',
       provider_id: CASH_PROVIDER.id,
-      response_desc: `Amount tendered: ${amountTendered}, Change: ${difference(amountTendered, amount)}`,
+      response_desc: describeTender(amountTendered, amount),
     },
     isOnline: true,
   })

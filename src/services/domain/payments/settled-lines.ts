@@ -21,10 +21,10 @@ function roundTaxes(lines: readonly SoldLine[], isAdditive: boolean): Map<CartLi
  * The lines as they are booked: in whole cents that come to what was paid, as the drawer and the reports have it. Lines
  * that cost something else than was paid stay as they are.
  */
-export function settleLines(
-  lines: readonly SoldLine[],
+export function settleLines<Line extends SoldLine>(
+  lines: readonly Line[],
   { amount, discountAmount = 0 }: { amount: number; discountAmount?: number },
-): SoldLine[] {
+): Line[] {
   const additive = roundTaxes(lines, true)
   const taxes = new Map([...roundTaxes(lines, false), ...additive])
   const due = roundToCents(amount) + roundToCents(discountAmount) - sum([...additive.values()])

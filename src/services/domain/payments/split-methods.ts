@@ -1,3 +1,5 @@
+import { parseJsonRecord } from '@/utils/json'
+
 /** What one part of a sale was paid with, in the words of whoever took it. */
 export interface SplitPaymentPart {
   amount: number
@@ -56,3 +58,18 @@ export const splitSummary = (total: number, parts: readonly SplitPaymentPart[]):
       })),
     },
   })
+
+export interface PaidPart {
+  method: string
+  amount: number
+}
+
+/** Those of a `splitSummary`; none in any other text. */
+export function paidPartsIn(description?: string | null): PaidPart[] {
+  const { parts } = Object(parseJsonRecord(description)?.split) as { parts?: unknown }
+  if (!Array.isArray(parts)) return []
+  return parts.map((part) => {
+    const { displayMethod, paymentMethod, amount } = Object(part) as Record<string, unknown>
+    return { method: String(displayMethod || paymentMethod || 'Payment'), amount: Number(amount) || 0 }
+  })
+}

@@ -17,6 +17,7 @@ export interface ReceiptItem {
   total: number
   /** The line's own discount, already taken off `total`. */
   discount?: number
+  discountName?: string | null
   note?: string | null
   modifiers?: readonly ReceiptItemModifier[]
 }
@@ -46,10 +47,14 @@ export interface ReceiptData {
   customerName?: string | null
   /** Taken off the subtotal. */
   discountAmount: number
+  /** What of it was taken off the whole sale, if it was chosen from the list. */
+  namedDiscount?: { name: string; amount: number }
+  /** Of a split sale. */
+  paidParts?: readonly { method: string; amount: number }[]
   contactEmail?: string | null
   contactPhone?: string | null
   transactionId?: string | null
-  /** Such as "UNPAID" or "FAILED", on the reprint of a sale that does not count as paid. */
+  /** Such as "UNPAID" or "FAILED", of a sale that does not count as paid. */
   unpaidStatus?: string
   /** This and the next three: online orders only, set by whoever prints one. */
   orderType?: string | null
@@ -71,6 +76,7 @@ export interface ReceiptInputLine {
   itemDiscount?: { discountAmount: number } | null
   manualDiscountAmount?: number | null
   discount_amount?: number | null
+  discountName?: string | null
   note?: string | null
   modifiers?: unknown
   taxAmount?: number | null
@@ -113,6 +119,7 @@ function toReceiptItem(line: ReceiptInputLine): ReceiptItem {
     price: unitPrice || total / quantity,
     total,
     discount: line.itemDiscount?.discountAmount ?? line.manualDiscountAmount ?? line.discount_amount ?? 0,
+    discountName: line.discountName,
     note: line.note,
     modifiers: Array.isArray(line.modifiers) ? line.modifiers : undefined,
   }
@@ -147,6 +154,8 @@ function taxBreakdownOf(lines: ReceiptInputLine[]): ReceiptTaxLine[] {
   }
   return [...merged.values()]
 }
+
+export const discountLabel = (name?: string | null): string => (name ? `Discount (${name})` : 'Discount')
 
 /** What the total holds above the discounted subtotal. */
 export const surchargeOf = (sums: Pick<ReceiptData, 'subtotal' | 'discountAmount' | 'total'>): number =>

@@ -1,3 +1,6 @@
+import { changeIn } from '@/services/domain/payments/payment-record'
+import { type PaidPart, paidPartsIn } from '@/services/domain/payments/split-methods'
+import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import type { BusinessProfile } from '@/types/profile'
 import { parseJsonList } from '@/utils/json'
 
@@ -16,6 +19,10 @@ export interface ReceiptPaymentInput {
   change_given?: Amount
   /** Taken off the whole cart. */
   discount_amount?: Amount
+  discount_id?: string | null
+  payment_status?: string | null
+  /** Tells the parts of a split sale, or the change of a cash one. */
+  response_desc?: string | null
   created_at: string | null
   customer?: {
     first_name?: string | null
@@ -31,6 +38,8 @@ export interface ReceiptLineInput {
   price_per_unit: Amount
   total_price: Amount
   discount_amount?: Amount
+  discount_id?: string | null
+  notes?: string | null
   itemName?: string | null
   variationName?: string | null
   /** A list, or its JSON text. */
@@ -51,6 +60,8 @@ export interface ReceiptModifier {
   price: number
   /** "modifier" for an option; anything else is an add-on. */
   type: unknown
+  /** More than one of it on each unit. */
+  quantity?: number
 }
 
 export interface ReceiptTax {
@@ -69,15 +80,20 @@ export interface HtmlReceiptItem {
   /** After the line's discount. */
   totalPrice: number
   discountAmount: number
+  /** Only of a discount that was chosen from the list. */
+  discountName?: string
+  note?: string
   modifiers: ReceiptModifier[]
 }
 
-/** The content of one receipt page. */
+/** What every receipt of a sale tells, on whatever it is printed. */
 export interface HtmlReceiptData {
   paymentId: number | string
   paymentReference: string
   amount: number
   paymentMethod: string
+  /** Of a split sale. */
+  paidParts?: PaidPart[]
   paymentType: string
   changeAmount: number
   customerName?: string
@@ -93,9 +109,11 @@ export interface HtmlReceiptData {
   /** Before all discounts. */
   subtotal: number
   discount: number
+  /** What of `discount` was taken off the whole sale, if it was chosen from the list. */
+  namedDiscount?: { name: string; amount: number }
   taxes: ReceiptTax[]
   total: number
-  /** Such as "UNPAID" or "FAILED", on the reprint of a sale that does not count as paid. */
+  /** Such as "UNPAID" or "FAILED", of a sale that does not count as paid. */
   unpaidStatus?: string
   createdAt: string
 }
@@ -111,8 +129,9 @@ const joinNames = (...names: (string | null | undefined)[]) =>
 export function parseReceiptModifiers(stored: unknown): ReceiptModifier[] {
   const modifiers = Array.isArray(stored) ? stored : parseJsonList(stored)
   return modifiers.map((modifier) => {
-    const { name, price, type } = Object(modifier) as Record<string, unknown>
-    return { name: String(name ?? ''), price: Number(price) || 0, type }
+    const { name, price, type, quantity } = Object(modifier) as Record<string, unknown>
+    const count = Number(quantity) > 1 && { quantity: Number(quantity) }
+    return { name: String(name ?? ''), price: Number(price) || 0, type, ...count }
   })
 }
 
@@ -122,7 +141,11 @@ export const addressOf = (profile: Partial<BusinessProfile> | null): string =>
     .filter(Boolean)
     .join(', ')
 
-const toReceiptItem = (line: ReceiptLineInput): HtmlReceiptItem => ({
+/** No receipt may pass for proof of a payment that did not come in. */
+export const unpaidStatusOf = (payment: Pick<ReceiptPaymentInput, 'payment_status'>): string | undefined =>
+  isSuccessfulPayment(payment) ? undefined : payment.payment_status?.toUpperCase()
+
+const toReceiptItem = (line: ReceiptLineInput, discountNames: DiscountNames): HtmlReceiptItem => ({
   id: line.id,
   name: line.itemName || 'Unknown Item',
   variationName: line.variationName || undefined,
@@ -130,6 +153,8 @@ const toReceiptItem = (line: ReceiptLineInput): HtmlReceiptItem => ({
   unitPrice: toNumber(line.price_per_unit),
   totalPrice: toNumber(line.total_price),
   discountAmount: toNumber(line.discount_amount),
+  discountName: discountNames.get(line.discount_id ?? ''),
+  note: line.notes || undefined,
   modifiers: parseReceiptModifiers(line.modifiers),
 })
 
@@ -147,7 +172,12 @@ function toTaxedLine({ total_price, tax_details }: ReceiptLineInput) {
 }
 
 /** A line and the whole cart can each have a discount: the customer sees both taken off. */
-function sumUp(lines: readonly ReceiptLineInput[], total: number, cartDiscount: number) {
+function sumUp(
+  lines: readonly ReceiptLineInput[],
+  total: number,
+  cartDiscount: number,
+  discountName?: string,
+) {
   if (lines.length === 0) return { subtotal: 0, discount: cartDiscount, taxes: [], total }
   const taxed = lines.map(toTaxedLine)
   const sums = receiptSumsOf(taxed, total, cartDiscount)
@@ -155,6 +185,7 @@ function sumUp(lines: readonly ReceiptLineInput[], total: number, cartDiscount: 
   return {
     subtotal: sums.subtotal + lineDiscounts,
     discount: sums.discount + lineDiscounts,
+    ...(discountName && { namedDiscount: { name: discountName, amount: sums.discount } }),
     taxes: [
       ...includedTaxesOf(taxed).map((tax) => ({ ...tax, isAdded: false })),
       ...sums.addedTaxes.map((tax) => ({ ...tax, isAdded: true })),
@@ -163,10 +194,14 @@ function sumUp(lines: readonly ReceiptLineInput[], total: number, cartDiscount: 
   }
 }
 
+/** By their ids. */
+type DiscountNames = ReadonlyMap<string, string>
+
 export async function createReceiptDataFromPayment(
   payment: ReceiptPaymentInput,
   profile: Partial<BusinessProfile>,
   cashier?: ReceiptCashier | null,
+  discountNames: DiscountNames = new Map(),
 ): Promise<HtmlReceiptData> {
   const { customer } = payment
   const amount = toNumber(payment.amount)
@@ -176,8 +211,9 @@ export async function createReceiptDataFromPayment(
     paymentReference: payment.reference ?? '',
     amount,
     paymentMethod: payment.payment_method || 'Cash',
+    paidParts: paidPartsIn(payment.response_desc),
     paymentType: payment.api_source || 'Sale',
-    changeAmount: toNumber(payment.change_given),
+    changeAmount: toNumber(payment.change_given) || changeIn(payment.response_desc),
     ...(customer && {
       customerName: joinNames(customer.first_name, customer.last_name),
       customerPhone: customer.phone_number || undefined,
@@ -193,8 +229,9 @@ export async function createReceiptDataFromPayment(
       cashierName: joinNames(cashier.preferred_name, cashier.last_name),
       cashierRole: cashier.job_role?.name || undefined,
     }),
-    items: lines.map(toReceiptItem),
-    ...sumUp(lines, amount, toNumber(payment.discount_amount)),
+    items: lines.map((line) => toReceiptItem(line, discountNames)),
+    ...sumUp(lines, amount, toNumber(payment.discount_amount), discountNames.get(payment.discount_id ?? '')),
+    unpaidStatus: unpaidStatusOf(payment),
     createdAt: payment.created_at ?? new Date().toISOString(),
   }
 }

@@ -1,3 +1,4 @@
+import { discountLabel } from '@/services/domain/printing/receipt-data'
 import { useAppStore } from '@/store/useAppStore'
 import { escapeHtml } from '@/utils/html'
 import { DEFAULT_CURRENCY_CODE, DEFAULT_CURRENCY_SYMBOL } from '@/utils/money'
@@ -66,10 +67,25 @@ const numberAndDate = ({ paymentReference, createdAt }: HtmlReceiptData) => [
 const nameOf = ({ name, variationName }: HtmlReceiptItem) =>
   variationName ? `${name} (${variationName})` : name
 
-const modifierRows = ({ modifiers }: HtmlReceiptItem, look: string) =>
-  modifiers.map(({ name, price, type }) =>
-    row(`\u00a0\u00a0${type === 'modifier' ? '' : '+ '}${name}`, price === 0 ? '' : money(price), look),
-  )
+const INDENT = '\u00a0\u00a0'
+
+const extraRows = ({ modifiers, note }: HtmlReceiptItem, look: string): Piece[] => [
+  ...modifiers.map(({ name, price, type, quantity }) => {
+    const count = quantity ? `${quantity}x ` : ''
+    const label = `${INDENT}${type === 'modifier' ? '' : '+ '}${count}${name}`
+    return row(label, price === 0 ? '' : money(price), look)
+  }),
+  note && plain(INDENT + note, look),
+]
+
+const discountRow = ({ discountAmount, discountName }: HtmlReceiptItem): Piece =>
+  discountAmount > 0 && row(discountLabel(discountName), deduction(discountAmount), 'small grey')
+
+const namedDiscountRow = ({ namedDiscount }: HtmlReceiptData): Piece =>
+  namedDiscount && row(discountLabel(namedDiscount.name), deduction(namedDiscount.amount), 'small grey')
+
+const partRows = ({ paidParts = [] }: HtmlReceiptData): Piece[] =>
+  paidParts.map(({ method, amount }) => row(`${method}:`, money(amount)))
 
 const changeRows = ({ total, changeAmount }: HtmlReceiptData, tendered: string): Piece[] =>
   changeAmount > 0
@@ -81,15 +97,16 @@ const taxRows = ({ taxes }: HtmlReceiptData, look: string): Piece[] =>
     row(`${name}${isAdded ? '' : ' (Inclusive)'}:`, money(amount), look),
   )
 
-const plainLine = (item: HtmlReceiptItem) =>
+const plainLine = (item: HtmlReceiptItem, discount?: Piece) =>
   block([
     plain(nameOf(item), 'bold'),
     row(`${item.quantity} x ${money(item.unitPrice)}`, money(item.totalPrice), 'line small'),
-    ...modifierRows(item, 'small'),
+    ...extraRows(item, 'small'),
+    discount,
   ])
 
-export function generateReceiptHTML(receipt: HtmlReceiptData): string {
-  const { businessPhone, customerName, customerPhone, items, discount } = receipt
+function plainPage(receipt: HtmlReceiptData, lines: Piece[]): string {
+  const { businessPhone, customerName, customerPhone, cashierName, items, discount, unpaidStatus } = receipt
   return page('POS Receipt', styleOf({ gap: 8, lineHeight: 1.2 }), [
     block([
       centred(receipt.businessName.toUpperCase(), 'bold large'),
@@ -106,19 +123,23 @@ export function generateReceiptHTML(receipt: HtmlReceiptData): string {
     rule('-'),
     row('ITEM', 'TOTAL', 'bold'),
     rule('.'),
-    ...items.map(plainLine),
+    ...lines,
     rule('-'),
     items.length > 0 &&
       block([
         row('SUBTOTAL:', money(receipt.subtotal), 'bold'),
         discount > 0 && row('DISCOUNT:', deduction(discount), 'bold'),
+        namedDiscountRow(receipt),
         ...taxRows(receipt, 'bold'),
       ]),
     rule('='),
     row('TOTAL:', money(receipt.total), 'bold large'),
+    unpaidStatus && row('Status:', unpaidStatus, 'bold large'),
     rule('='),
     block([
+      cashierName && row('Server:', cashierName),
       row('Payment Method:', receipt.paymentMethod, 'bold'),
+      ...partRows(receipt),
       ...changeRows(receipt, 'Cash Tendered:'),
       row('Ref:', receipt.paymentReference, 'small'),
     ]),
@@ -130,6 +151,22 @@ export function generateReceiptHTML(receipt: HtmlReceiptData): string {
       centred('Powered by Dunox POS', 'small'),
     ]),
   ])
+}
+
+export const generateReceiptHTML = (receipt: HtmlReceiptData): string =>
+  plainPage(
+    receipt,
+    receipt.items.map((item) => plainLine(item)),
+  )
+
+/** For a customer who wants the page in place of the paper. */
+export function buildSuccessReceiptHtml(receipt: HtmlReceiptData): string {
+  const { items, paymentType, total } = receipt
+  const payment = [plain(paymentType, 'bold'), row(`1 x ${money(total)}`, money(total), 'line small')]
+  return plainPage(
+    receipt,
+    items.length > 0 ? items.map((item) => plainLine(item, discountRow(item))) : payment,
+  )
 }
 
 /** The first that fits counts. */
@@ -149,8 +186,8 @@ const enhancedLine = (item: HtmlReceiptItem) =>
   block([
     plain(nameOf(item), 'bold small'),
     row(`${item.quantity} × ${money(item.unitPrice)}`, money(item.totalPrice), 'line small'),
-    ...modifierRows(item, 'small grey'),
-    item.discountAmount > 0 && row('Discount', deduction(item.discountAmount), 'small grey'),
+    ...extraRows(item, 'small grey'),
+    discountRow(item),
   ])
 
 const person = (heading: string, name?: string, detail?: string) =>
@@ -170,6 +207,7 @@ export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
   const details = [
     plain('PAYMENT DETAILS', 'bold'),
     row('Method:', method),
+    ...partRows(receipt),
     ...changeRows(receipt, 'Cash Received:'),
     row('Reference:', paymentReference),
   ]
@@ -193,6 +231,7 @@ export function generateEnhancedReceiptHTML(receipt: HtmlReceiptData): string {
       block([
         row('Subtotal:', money(receipt.subtotal), 'bold'),
         discount > 0 && row('Total Discount:', deduction(discount), 'bold grey'),
+        namedDiscountRow(receipt),
         ...taxRows(receipt, 'bold grey'),
       ]),
     block(

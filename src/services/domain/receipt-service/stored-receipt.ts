@@ -5,15 +5,11 @@ import {
   getPaymentItemsByPaymentId,
   type NamedPaymentItem,
 } from '@/services/platform/database/offline-payments'
-import { getCurrentUserId, getRecordById } from '@/services/platform/database/records'
+import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
 
-import {
-  createReceiptDataFromPayment,
-  type HtmlReceiptData,
-  type ReceiptLineInput,
-  type ReceiptPaymentInput,
-} from './receipt-data'
+import { type HtmlReceiptData, type ReceiptLineInput, type ReceiptPaymentInput } from './receipt-data'
+import { describeSale } from './sold-receipt'
 
 async function findOnBackend(paymentId: number, userId: string): Promise<ReceiptPaymentInput | null> {
   const { data, error } = await supabase
@@ -38,11 +34,15 @@ interface KeptPayment extends ReceiptPaymentInput {
   customer_id: string | null
 }
 
-async function findOnDevice(paymentId: number): Promise<ReceiptPaymentInput | null> {
-  const payment = await getRecordById<KeptPayment>('payments', paymentId)
+/** The backend's number of a sale is not the one that it has here: only the reference is the same. */
+export async function findOnDevice(
+  column: 'id' | 'reference',
+  value: number | string,
+): Promise<ReceiptPaymentInput | null> {
+  const [payment] = await queryRecords<KeptPayment>('payments', `${column} = ?`, [value])
   if (!payment) return null
   const customer = payment.customer_id ? await getCustomerById(payment.customer_id) : null
-  const items = await getPaymentItemsByPaymentId(paymentId)
+  const items = await getPaymentItemsByPaymentId(payment.id)
   return { ...payment, customer, items: items as (NamedPaymentItem & ReceiptLineInput)[] }
 }
 
@@ -54,12 +54,12 @@ export async function getReceiptDataByPaymentId(paymentId: number): Promise<Html
     return null
   }
   const [payment, profile] = await Promise.all([
-    isLocalPaymentId(paymentId) ? findOnDevice(paymentId) : findOnBackend(paymentId, userId),
+    isLocalPaymentId(paymentId) ? findOnDevice('id', paymentId) : findOnBackend(paymentId, userId),
     getProfile(userId),
   ])
   if (!payment) {
     console.log('No payment data available for receipt')
     return null
   }
-  return createReceiptDataFromPayment(payment, { ...profile, business_type: null, location_type: null })
+  return describeSale(payment, { ...profile, business_type: null, location_type: null }, null)
 }

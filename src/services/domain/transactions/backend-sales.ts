@@ -14,12 +14,12 @@ import { enrichPaymentsWithTeamMembers } from './payment-team-member'
 const PAGE_SIZE = 20
 
 const listedColumns = `id, reference, api_source, provider_id, amount, product, callback_status, response_desc,
-  payment_status, created_at, updated_at, user_id, payment_method, customer_id, discount_amount, team_member_id,
+  payment_status, created_at, updated_at, user_id, payment_method, customer_id, discount_amount, discount_id, team_member_id,
   shift_log_id, mobile_no, client_txn_id`
 
 const embedded = `customer:customers(id, first_name, last_name, email, phone_number),
   items:payment_items(id, payment_id, item_id, variation_id, quantity, price_per_unit, total_price, discount_amount,
-    tax_amount, tax_details, modifiers, item:pos_items(name, image_url, tile_color), variation:pos_variations(name)),
+    discount_id, notes, tax_amount, tax_details, modifiers, item:pos_items(name, image_url, tile_color), variation:pos_variations(name)),
   receipts(id, receipt_type, receipt_format, print_status, printed_at, created_at)`
 
 interface BackendLine extends TransactionLine {

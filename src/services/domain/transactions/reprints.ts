@@ -1,26 +1,18 @@
-import { modifiersTotalOf } from '@/services/domain/cart/cart-line'
-import { ThermalPrinterService } from '@/services/domain/printing'
 import { getProfile } from '@/services/domain/profile-service'
 import { receiptDate } from '@/services/domain/receipt-service/html-rows'
-import { addressOf, createReceiptDataFromPayment } from '@/services/domain/receipt-service/receipt-data'
+import { unpaidStatusOf } from '@/services/domain/receipt-service/receipt-data'
 import { generateEnhancedReceiptHTML } from '@/services/domain/receipt-service/receipt-layouts'
 import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
-import { isSuccessfulPayment } from '@/services/domain/reports/values'
+import { describeSale, printReceipt } from '@/services/domain/receipt-service/sold-receipt'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
 import { mayBeOnline } from '@/services/platform/online'
 import type { TransactionRecord } from '@/types/transaction'
 import { escapeHtml } from '@/utils/html'
-import { formatTeamMemberName, fullName } from '@/utils/names'
 
-import { parsePaymentItemModifiers } from './line-modifiers'
 import { resolvePaymentTeamMember } from './payment-team-member'
 
 export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
   reference.slice(-8).toUpperCase()
-
-/** No reprint may pass for proof of a payment that did not come in. */
-const unpaidStatusOf = (payment: TransactionRecord) =>
-  isSuccessfulPayment(payment) ? undefined : payment.payment_status?.toUpperCase()
 
 /** Whoever took the payment, also when only its shift names them. */
 const cashierOf = async (payment: TransactionRecord) =>
@@ -31,45 +23,16 @@ export async function printStoredReceipt(
   payment: TransactionRecord,
   names: { paymentMethod?: string | null; paymentType?: string | null },
 ): Promise<void> {
-  const profile = await getCachedBusinessProfile()
-  const { customer } = payment
-  const receipt = ThermalPrinterService.createReceiptDataFromPayment({
-    businessName: profile.business_name || 'Your Business',
-    businessAddress: addressOf(profile) || 'Business Address',
-    ownerName: profile.username || 'Business Owner',
-    contactPhone: profile.mobile_number,
-    cashierName: formatTeamMemberName(await cashierOf(payment)),
-    receiptNumber: payment.reference,
-    amount: payment.amount,
-    paymentMethod: names.paymentMethod || 'Cash',
-    paymentType: names.paymentType || 'Sale',
-    changeAmount: payment.change_given,
-    cartItems: payment.items.map((line) => {
-      const modifiers = parsePaymentItemModifiers(line.modifiers)
-      return {
-        ...line,
-        price: line.price_per_unit,
-        totalPrice: line.total_price,
-        modifiers,
-        modifiersTotal: modifiersTotalOf(modifiers),
-      }
-    }),
-    customerName: customer && fullName(customer.first_name, customer.last_name),
-    discountAmount: payment.discount_amount,
-  })
-  await ThermalPrinterService.printReceiptByFunction({
-    ...receipt,
-    timestamp: new Date(payment.created_at),
-    unpaidStatus: unpaidStatusOf(payment),
-  })
+  const [profile, cashier] = await Promise.all([getCachedBusinessProfile(), cashierOf(payment)])
+  const sale = { ...payment, payment_method: names.paymentMethod, api_source: names.paymentType }
+  await printReceipt(await describeSale(sale, profile, cashier))
 }
 
 /** The full receipt as a page. It needs no network. */
 export async function generateReceiptForPayment(payment: TransactionRecord): Promise<string> {
   const userId = await requireUserId()
   const [profile, cashier] = await Promise.all([getProfile(userId), cashierOf(payment)])
-  const receipt = await createReceiptDataFromPayment(payment, profile ?? {}, cashier)
-  return generateEnhancedReceiptHTML({ ...receipt, unpaidStatus: unpaidStatusOf(payment) })
+  return generateEnhancedReceiptHTML(await describeSale(payment, profile, cashier))
 }
 
 /** A page of nothing but the lines and the total. */

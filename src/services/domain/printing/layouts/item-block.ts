@@ -1,4 +1,4 @@
-import type { ReceiptItem, ReceiptItemModifier } from '../receipt-data'
+import { discountLabel, type ReceiptItem, type ReceiptItemModifier } from '../receipt-data'
 import { formatPrice } from './formats'
 import { boldLeft, clipped, type Columns, left, type Line } from './markup'
 
@@ -17,7 +17,7 @@ function modifierLine({ name, type, quantity, price }: ReceiptItemModifier, { pr
 }
 
 function itemLines(item: ReceiptItem, columns: Columns, withModifiers: boolean): Line[] {
-  const { note, discount = 0, modifiers = [] } = item
+  const { note, discount = 0, discountName, modifiers = [] } = item
   const quantity = item.quantity || 1
   return [
     boldLeft(columns.priced(clipped(`${quantity}x   ${displayName(item)}`, NAME_WIDTH), item.total)),
@@ -25,7 +25,7 @@ function itemLines(item: ReceiptItem, columns: Columns, withModifiers: boolean):
     !!note && left(`  ${note}`),
     quantity > 1 && left(`    @ ${formatPrice(item.price)} each`),
     // Kept out of the price column: the line's total is already less by it.
-    discount > 0 && left(`    Discount: -${formatPrice(discount)}`),
+    discount > 0 && left(`    ${discountLabel(discountName)}: -${formatPrice(discount)}`),
   ]
 }
 

@@ -46,6 +46,14 @@ const footer = (
 
 const bareNumber = ({ receiptNumber }: ReceiptData): string => receiptNumber.replace(/^#/, '')
 
+function paymentRows(data: ReceiptData, { pad, priced }: Columns): Line[] {
+  const { total, paidParts = [], unpaidStatus } = data
+  if (unpaidStatus) return [boldLeft(pad('Status:', unpaidStatus))]
+  const payments =
+    paidParts.length > 0 ? paidParts : [{ method: data.paymentMethod || 'Payment', amount: total }]
+  return payments.map(({ method, amount }) => left(priced(method, amount)))
+}
+
 export function generateReceiptPayload(data: ReceiptData, width = LINE_WIDTH): string {
   const columns = columnsOf(width)
   return toPayload(
@@ -56,9 +64,7 @@ export function generateReceiptPayload(data: ReceiptData, width = LINE_WIDTH): s
       ...itemBlock(data.items, columns),
       ...sumBlock(data, columns, 'Discount Total:', receiptTaxRows(data)),
       boldLeft(columns.priced('Total:', data.total)),
-      data.unpaidStatus
-        ? boldLeft(columns.pad('Status:', data.unpaidStatus))
-        : left(columns.priced(data.paymentMethod || 'Payment', data.total)),
+      ...paymentRows(data, columns),
       left(columns.doubleRule),
       BLANK,
       heading('Pleasure doing business with you'),

@@ -1,6 +1,6 @@
 import { toCents } from '@/utils/money'
 
-import { type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
+import { discountLabel, type ReceiptData, type ReceiptTaxLine, surchargeOf } from '../receipt-data'
 import { formatPrice } from './formats'
 import { clipped, type Columns, left, type Line } from './markup'
 
@@ -56,17 +56,19 @@ function roundingOf(terms: number[], total: number): number {
 export function sumBlock(
   data: ReceiptData,
   { pad, priced, doubleRule }: Columns,
-  discountLabel: string,
+  discountRow: string,
   taxes: TaxRow[],
 ): Line[] {
   const signed = (label: string, amount: number) =>
     left(pad(label, `${amount < 0 ? '-' : ''}${formatPrice(Math.abs(amount))}`))
   const discount = Math.min(data.discountAmount, data.subtotal)
+  const { namedDiscount: named } = data
   const added = taxes.filter((tax) => tax.isAdded).map((tax) => tax.amount)
   const rounding = roundingOf([data.subtotal, -discount, ...added], data.total)
   return [
     left(priced('Sub Total:', data.subtotal)),
-    discount > 0 && signed(discountLabel, -discount),
+    discount > 0 && signed(discountRow, -discount),
+    named !== undefined && left(`    ${discountLabel(named.name)}: -${formatPrice(named.amount)}`),
     ...taxes.map(({ label, amount }) => left(priced(label, amount))),
     rounding !== 0 && signed('Rounding:', rounding),
     left(doubleRule),

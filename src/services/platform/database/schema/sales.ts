@@ -131,8 +131,10 @@ export const salesTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       notes: 'TEXT',
       metadata: 'TEXT',
+      discount_id: 'TEXT',
     },
     later: [
+      'discount_id',
       'location_id',
       'discount_amount',
       'tax_amount',

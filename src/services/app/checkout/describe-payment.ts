@@ -1,0 +1,57 @@
+import { getCustomerById } from '@/services/domain/customer-service'
+import { bookedLinesOf } from '@/services/domain/payments/booked-lines'
+import type { HtmlReceiptData } from '@/services/domain/receipt-service/receipt-data'
+import { describeSale } from '@/services/domain/receipt-service/sold-receipt'
+import { findOnDevice } from '@/services/domain/receipt-service/stored-receipt'
+import { mayBeOnline } from '@/services/platform/online'
+import { useAppStore } from '@/store/useAppStore'
+
+import type { HandedOverPayment, RecordedSale } from './record-payment'
+import { resolvePaymentServerName } from './server-name'
+
+type Paid = Pick<
+  HandedOverPayment,
+  | 'amount'
+  | 'paymentType'
+  | 'paymentMethod'
+  | 'cartItems'
+  | 'discount'
+  | 'discountId'
+  | 'change'
+  | 'customerId'
+  | 'customerName'
+  | 'customerPhone'
+>
+
+/** One that came with a ticket may be known to the backend alone. */
+async function findCustomer({ customerId, customerName, customerPhone }: Paid) {
+  if (customerName) return { first_name: customerName, phone_number: customerPhone }
+  if (!customerId || !(await mayBeOnline())) return null
+  return getCustomerById(customerId).catch(() => null)
+}
+
+/** The receipt of a sale that was just recorded, as a reprint will tell it; or of what was paid now while more is due. */
+export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<HtmlReceiptData> {
+  const { cartItems } = paid
+  const kept = sale?.payment ? await findOnDevice('reference', sale.payment.reference) : null
+  const amount = sale?.amount ?? paid.amount
+  const discountAmount = Number(kept?.discount_amount ?? paid.discount)
+  // The cart still has the names that a stored line takes from the catalog.
+  const items = cartItems.length > 0 ? bookedLinesOf(cartItems, { amount, discountAmount }) : kept?.items
+  const payment = {
+    created_at: new Date().toISOString(),
+    discount_id: paid.discountId,
+    ...kept,
+    id: sale?.payment?.id ?? '',
+    reference: sale?.reference ?? '',
+    amount,
+    payment_method: sale?.paymentMethod ?? paid.paymentMethod,
+    api_source: paid.paymentType,
+    change_given: paid.change,
+    discount_amount: discountAmount,
+    customer: kept?.customer ?? (await findCustomer(paid)),
+    items: sale && !sale.isPart ? items : [],
+  }
+  const preferred_name = await resolvePaymentServerName(sale?.payment ?? null)
+  return describeSale(payment, useAppStore.getState().userProfile, { preferred_name })
+}
