@@ -1,9 +1,10 @@
 import { expect, test, type Page } from '@playwright/test'
 
 import { startSnippe } from '../test/snippe-gateway'
+import { startKenyanPhone } from './kenyan-phone'
 import { enterGatewaySettings, itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { expectNoSale, openCart, tapButton, tapItem } from './till'
+import { expectNoSale, openCart, tap, tapButton, tapItem } from './till'
 
 const soda = { name: 'Soda', price: 3000, stock: 10 }
 
@@ -95,6 +96,36 @@ test('a push is one sale, also when the page is killed while it waits', async ({
     .toEqual(gateway.pushes.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 8, sold: [1, 1] })
   await gateway.close()
+})
+
+test('a Kenyan customer refuses, is asked on the other network, and pays after the register was killed', async ({
+  page,
+}) => {
+  test.slow()
+  const phone = await startKenyanPhone(page)
+  const { office, read, openRegister, stockOf } = await openStockedShop(page, [soda])
+  await office.from('profiles').update({ country_id: 'KE' }).eq('country_id', 'TZ').throwOnError()
+  await openRegister()
+  await charge(page)
+  await tapButton(page, /^Mobile Money/)
+  await page.getByRole('textbox', { name: 'Phone Number' }).fill('0712345678')
+  await tapButton(page, 'Initiate Payment')
+  await expect(page.getByText(/^Please check your phone \(254712345678\)/)).toBeVisible()
+  await expect.poll(() => phone.asked).toMatchObject([{ ServiceId: 8, Amount: 3000 }])
+  phone.answer('1032', 'Request cancelled by user')
+  await expect(page.getByText('Request cancelled by user')).toBeVisible()
+  await tapButton(page, 'OK')
+
+  await tap(page.getByRole('tab', { name: 'M-Pesa Kenya' }))
+  await tapButton(page, 'Initiate Payment')
+  await expect.poll(() => phone.asked).toMatchObject([{}, { ServiceId: 10, Amount: 3000 }])
+  await page.reload()
+  phone.answer('0')
+  await expect(page.getByText(/The sale is recorded/)).toBeVisible()
+  await expect
+    .poll(() => read('payments', 'amount,payment_method,payment_status'))
+    .toEqual([{ amount: 3000, payment_method: 'M-Pesa Kenya', payment_status: 'completed' }])
+  await expect.poll(() => stockOf('Soda')).toEqual({ left: 9, sold: [1] })
 })
 
 test('a type that is switched off is not offered, after a restart too', async ({ page }) => {

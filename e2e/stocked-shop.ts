@@ -40,6 +40,7 @@ export async function openStockedShop(page: Page, wares: Ware[], businessType?: 
   }
 
   return {
+    office,
     read,
     add,
     owner: { email: shop.email, password: shop.password },

@@ -39,10 +39,7 @@ test("the customer's phone is asked, and the sale recorded and handed over once 
   await screen.findByText('Wanjiru Kamau')
   await press('Initiate Payment')
 
-  expect(await answerAlert()).toMatchObject({
-    title: 'Payment Initiated',
-    message: expect.stringContaining('(254712345678)'),
-  })
+  await screen.findByText(/^Please check your phone \(254712345678\)/)
   expect([await shop.read('payments'), router.replace.mock.calls]).toEqual([[], []])
   gateway.answers.status = resultOf('0')
   await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1), { interval: 500 })
@@ -68,7 +65,6 @@ test('a customer who refuses leaves the sale to be charged again', async () => {
   await renderScreen(<MobileMoneyModal amount={1500} cartItems={items} />)
   gateway.answers.status = resultOf('1032')
   await initiate('0712345678')
-  await answerAlert()
   expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Result 1032' })
   expect([cart.getState().items, await shop.read('payments'), router.replace.mock.calls]).toEqual([
     items,
@@ -76,6 +72,21 @@ test('a customer who refuses leaves the sale to be charged again', async () => {
     [],
   ])
   expect(screen.getByRole('button', { name: 'Initiate Payment' })).toBeEnabled()
+})
+
+test('a customer of the other network is asked there, and told what the first one says', async () => {
+  const { rerender, router } = await renderScreen(<MobileMoneyModal amount={1500} provider="airtel" />)
+  await initiate('0712345678')
+  await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))
+  rerender(<MobileMoneyModal amount={1500} provider="mpesa" />)
+  await press('Initiate Payment')
+  const asked = [8, 10].map((ServiceId) => ({ json: { ServiceId, AccountNumber: '254712345678' } }))
+  await waitFor(() => expect(gateway.sent('pay')).toMatchObject(asked))
+
+  gateway.answers.status = (request) => (request.path.includes('AIRTEL') ? resultOf('1032')(request) : {})
+  expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Airtel Kenya: Result 1032' })
+  gateway.answers.status = resultOf('0')
+  await waitFor(() => expect(handedOver(router)).toMatchObject({ paymentMethod: 'M-Pesa Kenya' }))
 })
 
 test('what cannot be paid is refused, records nothing and can be tried again', async () => {
@@ -105,7 +116,7 @@ test('during a split the push pays the part, once it is confirmed, and is no sal
   const { router } = await renderScreen(<MobileMoneyScreen />)
   act(() => useSplitPaymentStore.getState().startEqual(3000, 2, {}))
   await initiate('0712345678')
-  await answerAlert()
+  await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))
   expect(router.replace).not.toHaveBeenCalled()
   gateway.answers.status = resultOf('0')
   await waitFor(() => expect(handedOver(router)).toMatchObject({ amount: '1500', pending: 'split' }))
@@ -117,7 +128,6 @@ test("a push that is accepted late records its sale, and leaves the next custome
   const { cart } = await renderScreen(<MobileMoneyModal amount={1500} />)
   await initiate('0712345678')
   act(() => cart.setState({ items: [{ id: 'next' } as CartLine] }))
-  await answerAlert()
   gateway.answers.status = resultOf('0')
   await waitFor(
     async () => expect(await shop.read('payments')).toMatchObject([{ payment_status: 'completed' }]),

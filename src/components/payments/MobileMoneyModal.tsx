@@ -8,8 +8,10 @@ import { TextField } from '@/components/ui/form/TextField'
 import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
+import { Notice } from '@/components/ui/Notice'
 import { Page } from '@/components/ui/screen/Screen'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { toKenyanNumber } from '@/services/domain/payments/kenya/phone'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
@@ -31,10 +33,12 @@ interface MobileMoneyModalProps
 /** Asks a Kenyan customer's phone for the payment. */
 export function MobileMoneyModal({ provider = 'airtel', ...props }: MobileMoneyModalProps) {
   const formatMoney = useCurrencyFormatter()
+  const [typed, setTyped] = useState<string>()
   const title = `${formatMoney(props.amount ?? 0)} - ${kenyanProviderName(provider)}`
   return (
     <PaymentSheet {...props} title={title} size="compact">
-      <MobileMoneyForm {...props} provider={provider} />
+      {/* Each network is asked anew, also while the customer could still answer the other. */}
+      <MobileMoneyForm key={provider} {...{ ...props, provider, typed, setTyped }} />
     </PaymentSheet>
   )
 }
@@ -48,12 +52,21 @@ function MobileMoneyRoute({ sale }: PaymentRouteProps) {
   return <MobileMoneyModal {...sale} amount={amount} provider={provider} />
 }
 
+interface MobileMoneyFormProps extends MobileMoneyModalProps {
+  provider: string
+  /** None until somebody types: the customer's own number stands there. */
+  typed?: string
+  setTyped: (phone: string) => void
+}
+
 function MobileMoneyForm({
   provider,
+  typed,
+  setTyped,
   onClose,
   onSuccess,
   ...context
-}: MobileMoneyModalProps & { provider: string }) {
+}: MobileMoneyFormProps) {
   usePaymentSheet({
     name: 'MobileMoneyModal',
     onClose,
@@ -61,7 +74,6 @@ function MobileMoneyForm({
     closed: 'close_mobile_money_modal',
   })
   const { name: customerName, phone: customerPhone } = usePayingCustomer(context.customerId)
-  const [typed, setTyped] = useState<string>()
   const phone = typed ?? customerPhone
   const { initiate, isBusy } = useKenyanPayment({ ...saleOf(context), provider, customerName, onSuccess })
   const formatMoney = useCurrencyFormatter()
@@ -79,7 +91,7 @@ function MobileMoneyForm({
           {kenyanProviderName(provider)}
         </Label>
         <Label tone="muted" center>
-          Enter phone number to prompt payment
+          {isBusy ? 'Payment Initiated' : 'Enter phone number to prompt payment'}
         </Label>
         {asked !== amount && (
           <Label tone="muted" center>{`The phone is asked for ${formatMoney(asked)}`}</Label>
@@ -102,6 +114,11 @@ function MobileMoneyForm({
         </Row>
       )}
       <Button label="Initiate Payment" bgColor={color} loading={isBusy} onPress={() => initiate(phone)} />
+      {isBusy && (
+        <Notice
+          text={`Please check your phone (${toKenyanNumber(phone)}) and complete the payment. You will receive a prompt to authorize the payment.`}
+        />
+      )}
     </Page>
   )
 }

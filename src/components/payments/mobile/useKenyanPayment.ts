@@ -58,7 +58,9 @@ export function useKenyanPayment({ provider, onSuccess, ...given }: KenyanPaymen
       await payByKenyanPush(sale, provider, till, { isShown, handOver })
     } catch (error) {
       console.error('[MobileMoneyModal] Payment error:', error)
-      showAlert('Payment Error', messageOf(error, 'Failed to initiate payment. Please try again.'))
+      const message = messageOf(error, 'Failed to initiate payment. Please try again.')
+      // By now another network may be asked, or another sale paid.
+      showAlert('Payment Error', isShown() ? message : `${method}: ${message}`)
       allowAgain()
     }
   }

@@ -1,9 +1,19 @@
 import { mayBeOnline } from '@/services/platform/online'
 import { messageOf } from '@/utils/errors'
 
-import { forgetPush, hasReference, listPushes, type Push } from './kept-pushes'
+import { tellUntilRead } from '../unread-notices'
+import {
+  describePush,
+  findPush,
+  forgetPush,
+  hasReference,
+  isPushOf,
+  listPushes,
+  type Push,
+} from './kept-pushes'
 import { settlePaidPush, type Till, waitingSheets } from './paid-push'
 import { ageOf, POLL_EVERY_MS, readStatus } from './push-status'
+import { wasCutOff } from './sale-id'
 import { askForReference } from './snippe-push'
 
 const MINUTE_MS = 60_000
@@ -17,8 +27,17 @@ async function check(kept: Push, till: Till): Promise<void> {
   if (!push || !hasReference(push)) return
   const status = await readStatus(push)
   if (waitingSheets.has(push.key)) return
-  if (status === 'paid') await settlePaidPush(push, till)
-  else if (status !== 'open') forgetPush(push)
+  if (status === 'paid') return settlePaidPush(push, till)
+  if (status === 'open') return
+  const refused = findPush(push)
+  forgetPush(push)
+  // The cart is empty since then: nothing else says that the goods are still to be paid.
+  if (refused && wasCutOff(refused) && !listPushes().some((other) => isPushOf(other, refused.saleId)))
+    tellUntilRead(
+      till.alert,
+      'Payment Not Completed',
+      `${describePush(refused)}, asked for before the register closed, is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
+    )
 }
 
 /** Asks once about the pushes that nobody waits for any more, and records those that were paid. Never throws. */

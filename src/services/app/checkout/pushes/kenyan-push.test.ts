@@ -16,7 +16,7 @@ import type { CartLine } from '@/types/cart'
 
 import { checkLeftPushes } from './follow-pushes'
 import { payByKenyanPush } from './kenyan-push'
-import { listPushes, type PushSale } from './kept-pushes'
+import { listPushes, type PushSale, updatePush } from './kept-pushes'
 
 const [alert, handOver] = [jest.fn(), jest.fn()]
 const split = useSplitPaymentStore.getState()
@@ -58,10 +58,10 @@ const lastReference = () => (gateway.sent('pay').at(-1)!.json as { ReferenceNumb
 const restart = () => void (till = { cart: createCart(), alert })
 
 /** "Initiate Payment", to the end of its wait. `meanwhile` is what happens in each pause. */
-const press = (meanwhile: () => unknown = () => undefined) =>
+const press = (meanwhile: () => unknown = () => undefined, paymentMethod = 'M-Pesa Kenya') =>
   payByKenyanPush(
-    sale,
-    'mpesa',
+    { ...sale, paymentType: paymentMethod, paymentMethod },
+    paymentMethod === 'M-Pesa Kenya' ? 'mpesa' : 'airtel',
     till,
     { isShown: () => true, handOver },
     async () => void (await meanwhile()),
@@ -135,6 +135,22 @@ test.each([
   expect(gateway.sent('pay')).toHaveLength(1)
   expect(await readSales()).toMatchObject([{ payment_status: 'completed', payment_items: [{ quantity: 2 }] }])
   expect(told()).toEqual(says)
+})
+
+test('a restart has emptied the cart: that nobody has paid is told, once no phone is asked any more', async () => {
+  await expect(press()).rejects.toThrow('Timed out')
+  const first = lastReference()
+  await expect(press(undefined, 'Airtel Kenya')).rejects.toThrow('Timed out')
+  for (const push of listPushes()) updatePush(push, { run: 'earlier' })
+  restart()
+  gateway.answers.status = ({ path }) => (path.endsWith(first) ? { body: aResult(first, '1') } : {})
+  await checkLeftPushes(till)
+  expect(told()).toEqual([])
+  answerWith('1032')
+  await checkLeftPushes(till)
+  await checkLeftPushes(till)
+  const message = expect.stringMatching(/1,900.*Airtel Kenya.*5678.*Result 1032/s)
+  expect(alert.mock.calls).toEqual([['Payment Not Completed', message, expect.anything()]])
 })
 
 test('nothing is pushed while the gateway cannot tell about the last push', async () => {

@@ -55,13 +55,5 @@ export async function payByKenyanPush(
   if (!sheet.isShown()) return
   const reference = `${provider.toUpperCase()}-${Date.now()}-${Math.floor(Math.random() * 10_000)}`
   const fresh: KenyanPush = { ...prepared, gateway: 'kenya', key: reference, reference, provider }
-  await holdPush(fresh, sheet, async () => {
-    const push = await send(fresh)
-    till.alert(
-      'Payment Initiated',
-      `Please check your phone (${sale.phone}) and complete the payment. You will receive a prompt to authorize the payment.`,
-      [{ text: 'OK' }],
-    )
-    return waitForPush(push, till, sheet, patience)
-  })
+  await holdPush(fresh, sheet, async () => waitForPush(await send(fresh), till, sheet, patience))
 }

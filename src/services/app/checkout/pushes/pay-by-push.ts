@@ -52,7 +52,11 @@ interface EarlierPushes {
   open: Push[]
 }
 
-const isAccepted = (push: KnownPush) => push.gateway !== 'kenya' || push.response !== undefined
+/** The question that would be asked now is on the customer's phone already. In Kenya each network asks its own. */
+const isAsked = (push: KnownPush, { phone, paymentMethod }: PushSale) =>
+  isFresh(push) &&
+  push.sale.phone === phone &&
+  (push.gateway !== 'kenya' || (push.response !== undefined && push.sale.paymentMethod === paymentMethod))
 
 /** What has become of the earlier pushes for this sale. Throws when the gateway cannot tell. */
 export async function reviewEarlierPushes(sale: PushSale, saleId: string | null): Promise<EarlierPushes> {
@@ -66,7 +70,7 @@ export async function reviewEarlierPushes(sale: PushSale, saleId: string | null)
     if (status !== 'open') forgetPush(push)
     else {
       earlier.open.push(push)
-      if (isAccepted(push) && isFresh(push) && push.sale.phone === sale.phone) earlier.standing = push
+      if (isAsked(push, sale)) earlier.standing = push
     }
   }
   return earlier

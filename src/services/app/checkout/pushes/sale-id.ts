@@ -7,6 +7,7 @@ import { toWholeUnits } from '@/utils/money'
 
 import { thisRun } from '../this-run'
 import { describePush, listPushes, type Push } from './kept-pushes'
+import { ageOf } from './push-status'
 
 /** A cashier who finds the cart empty after a restart rings it up again at once. */
 const RUNG_UP_AGAIN_WITHIN_MS = 5 * 60_000
@@ -20,12 +21,9 @@ export function findSaleId(lines: readonly CartLine[]): string | null {
   return own && (known.get(own) ?? own)
 }
 
-const wasCutOff = (push: Push) =>
-  push.run !== thisRun &&
-  !push.isSurplus &&
-  !push.part &&
-  ![...known.values()].includes(push.saleId) &&
-  Date.now() - push.sentAt < RUNG_UP_AGAIN_WITHIN_MS
+/** Its sale went with the cart at a restart, and is not known to be rung up again. */
+export const wasCutOff = (push: Push): boolean =>
+  push.run !== thisRun && !push.isSurplus && !push.part && ![...known.values()].includes(push.saleId)
 
 function containsGoods(lines: CartLine[], wanted: CartLine[]): boolean {
   const countOf = (all: CartLine[], id: string) =>
@@ -48,6 +46,7 @@ export function askWhoseGoods(
   const push = pushes.find(
     (left) =>
       wasCutOff(left) &&
+      ageOf(left) < RUNG_UP_AGAIN_WITHIN_MS &&
       findTicketIdOf(left.sale.cartItems) === findTicketIdOf(items) &&
       left.sale.amount <= toWholeUnits(total) &&
       containsGoods(items, left.sale.cartItems),

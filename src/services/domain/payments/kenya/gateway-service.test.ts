@@ -1,3 +1,4 @@
+import type { RecordedRequest } from '@test/http-stand-in'
 import { type KenyanGateway, startKenyanGateway } from '@test/kenyan-gateway'
 
 import { createHash } from 'node:crypto'
@@ -62,6 +63,20 @@ test('a token serves over a restart, until the instant at which it expires', asy
   now.mockReturnValue(start + 30 * 60_000)
   await collect(restarted)
   expect(gateway.sent('token')).toHaveLength(2)
+})
+
+test('a token that is refused before its time is replaced, once', async () => {
+  await collect()
+  gateway.answers.token = () => ({ body: { TokenDetails: { AccessToken: 'token-2', Key: 'key-2' } } })
+  const isCurrent = ({ headers }: RecordedRequest) => headers.authorization === 'Bearer token-2'
+  gateway.answers.status = gateway.answers.pay = (request) => (isCurrent(request) ? {} : { status: 401 })
+  const [paid, checked] = await Promise.all([collect(), client.checkPaymentStatus('R-1')])
+  expect([paid.success, checked.success, gateway.sent('token').length]).toEqual([true, true, 2])
+  expect(gateway.sent('pay').at(-1)!.headers.signature).toBe(signed(10, 'key-2'))
+
+  gateway.answers.pay = () => ({ status: 401, body: { message: 'Account closed' } })
+  expect(await collect()).toMatchObject({ success: false, error: 'Account closed' })
+  expect(gateway.sent('token')).toHaveLength(3)
 })
 
 test.each([

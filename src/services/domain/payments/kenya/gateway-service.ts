@@ -3,10 +3,11 @@ import { sha512Hex } from '@/services/platform/device/cipher'
 import { messageOf } from '@/utils/errors'
 import { parseJsonRecord } from '@/utils/json'
 
-import { fetchFromGateway, postToGateway } from '../gateway-fetch'
+import { fetchFromGateway, type GatewayAnswer, postToGateway } from '../gateway-fetch'
 import { GatewaySession } from './gateway-session'
 
 type Body = Record<string, unknown>
+type Bearer = Record<'Authorization', string>
 
 export interface GatewayResult {
   success: boolean
@@ -100,7 +101,9 @@ export class MobileMoneyGatewayService extends GatewaySession {
         clientId: auth.clientId,
         additionalInfo: { stage: 'kyc', phoneNumber },
       }
-      const { ok, status, text } = await postToGateway(`${baseUrl}/presentment`, body, await this.bearer())
+      const { ok, status, text } = await this.ask((bearer) =>
+        postToGateway(`${baseUrl}/presentment`, body, bearer),
+      )
       const data = parse(text)
       if (ok) return { success: true, data }
       return { success: false, error: messageOf(data, 'KYC verification failed'), statusCode: status }
@@ -112,7 +115,7 @@ export class MobileMoneyGatewayService extends GatewaySession {
   async checkPaymentStatus(reference: string): Promise<GatewayResult> {
     try {
       const url = `${this.config.baseUrl}/status/${encodeURIComponent(reference)}`
-      const { ok, status, text } = await fetchFromGateway(url, { headers: await this.bearer() })
+      const { ok, status, text } = await this.ask((headers) => fetchFromGateway(url, { headers }))
       return {
         success: ok,
         data: ok ? parse(text) : (parseJsonRecord(text) ?? undefined),
@@ -143,24 +146,26 @@ export class MobileMoneyGatewayService extends GatewaySession {
     }
   }
 
-  private async bearer(): Promise<Record<string, string>> {
+  private async bearer(): Promise<Bearer> {
     await this.ensureAuthenticated()
     if (!this.accessToken) throw new Error('No access token available')
     return { Authorization: `Bearer ${this.accessToken}` }
+  }
+
+  /** A token may be refused before its time, as when another register was given one: then it is replaced, once. */
+  private async ask(request: (bearer: Bearer) => Promise<GatewayAnswer>): Promise<GatewayAnswer> {
+    const used = await this.bearer()
+    const answer = await request(used)
+    if (answer.status !== 401) return answer
+    const { Authorization } = await this.bearer()
+    if (Authorization === used.Authorization) await this.authenticate()
+    return request(await this.bearer())
   }
 
   private async pay({ texts: [refused, failed], ...payment }: Payment): Promise<GatewayResult> {
     const { serviceId, phoneNumber, amount, referenceNumber, senderShortcode } = payment
     const { baseUrl, auth } = this.config
     try {
-      const bearer = await this.bearer()
-      const signature = await this.generateSignature(
-        serviceId,
-        auth.clientId,
-        phoneNumber,
-        referenceNumber,
-        amount,
-      )
       const body = {
         ServiceId: serviceId,
         AccountNumber: phoneNumber,
@@ -171,7 +176,11 @@ export class MobileMoneyGatewayService extends GatewaySession {
         CurrentTimestamp: '',
         ...(senderShortcode !== undefined && { AdditionalInfo: { SenderShortcode: senderShortcode } }),
       }
-      const { ok, status, text } = await postToGateway(`${baseUrl}/pay`, body, { ...bearer, signature })
+      const { ok, status, text } = await this.ask(async (bearer) => {
+        const signed = [serviceId, auth.clientId, phoneNumber, referenceNumber, amount] as const
+        const signature = await this.generateSignature(...signed)
+        return postToGateway(`${baseUrl}/pay`, body, { ...bearer, signature })
+      })
       const data = parse(text)
       if (ok) return { success: true, data }
       return { success: false, error: messageOf(data, refused), statusCode: status, data }

@@ -1,0 +1,45 @@
+import type { Page } from '@playwright/test'
+
+const GATEWAY = 'https://kenyan-gateway.test/pg/v1'
+
+const settings = {
+  baseUrl: GATEWAY,
+  auth: { clientId: 1, username: 'duka', password: 'siri' },
+  services: { airtelCollection: 8, mpesaCollection: 10 },
+}
+
+/** The register's Kenyan gateway, from its next load on, and the customer behind it. */
+export async function startKenyanPhone(page: Page) {
+  const asked: { Amount: number; ServiceId: number }[] = []
+  let result: object = {}
+
+  await page.addInitScript((kenyanGateway) => {
+    let served: object
+    Object.defineProperty(globalThis, 'REGISTER_SETTINGS', {
+      get: () => served,
+      set: (given) => (served = { ...given, kenyanGateway }),
+    })
+  }, settings)
+  await page.route(`${GATEWAY}/**`, (route) => {
+    const path = route.request().url().slice(GATEWAY.length)
+    const headers = { 'access-control-allow-origin': '*' }
+    if (path.startsWith('/oauth/'))
+      return route.fulfill({ headers, json: { token: 'token-1', key: 'key-1' } })
+    if (path.startsWith('/status/')) {
+      const ExternalReference = path.split('/').at(-1)
+      return route.fulfill({ headers, json: { ...result, ExternalReference } })
+    }
+    asked.push(route.request().postDataJSON())
+    result = {}
+    return route.fulfill({ headers, json: { transactionId: `TX-${asked.length}` } })
+  })
+
+  return {
+    /** What the customer was asked to pay, and by which service. */
+    asked,
+    /** To the latest question. "0" pays it. */
+    answer(ResultCode: string, ResultDescription = '') {
+      result = { ResultCode, ResultDescription }
+    },
+  }
+}
