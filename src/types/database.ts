@@ -3600,10 +3600,10 @@ export type Database = {
       update_location_ticket_action_policy: {
         Args: {
           p_location_id: string
-          p_require_bill_reprint_override: boolean
-          p_require_ticket_print_override: boolean
-          p_require_add_items_override: boolean
-          p_pin: string
+          p_require_bill_reprint_override?: boolean | null
+          p_require_ticket_print_override?: boolean | null
+          p_require_add_items_override?: boolean | null
+          p_pin?: string | null
         }
         Returns: Database['public']['Tables']['location_ticket_action_policies']['Row']
       }

@@ -1,5 +1,6 @@
 import { screen, waitFor } from '@testing-library/react-native'
 
+import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -118,6 +119,17 @@ test('ticked contacts are imported by name, also those hidden by the search; a f
   expect(await shop.read('customers', { first_name: 'Zawadi' })).toMatchObject([
     { last_name: 'wa Ngowi', phone_number: '+255765118' },
   ])
+})
+
+test('a contact that was stored, and its answer lost, is neither called failed nor stored twice', async () => {
+  const shop = await signInToShop()
+  await renderScreen(<ImportContactsScreen />)
+  await press(/Asha/, 'checkbox')
+  const stop = loseAnswers('POST', 'customers', 1)
+  await press('Import (1)')
+  expect(await answerAlert()).toMatchObject({ title: 'Import Successful' })
+  stop()
+  expect(await shop.read('customers')).toHaveLength(1)
 })
 
 test('the code picker keeps its search until a code is chosen', async () => {

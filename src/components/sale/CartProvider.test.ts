@@ -1,4 +1,4 @@
-import { goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import type { User } from '@supabase/supabase-js'
 import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
@@ -19,6 +19,8 @@ import { anItem, aVariation } from '@test/catalog'
 import { POSCartProvider } from './CartProvider'
 
 configure({ asyncUtilTimeout: 10_000 })
+
+afterAll(() => supabase.realtime.disconnect())
 
 let user: User | null
 const signIn = (id: string | null) => (user = id === null ? null : ({ id } as User))
@@ -86,6 +88,31 @@ test('a register that starts without a network gets its taxes with the network',
   await act(() => getTaxes())
   expect(result.current.total).toBe(100)
   await act(goOnline)
+  await waitFor(() => expect(result.current.total).toBe(110))
+})
+
+test('a tax that is changed elsewhere is charged from then on', async () => {
+  signIn(await signInNewOwner())
+  openShop()
+  const { id } = await createTax(levy)
+  const { result } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
+  await waitFor(() => expect(result.current.total).toBe(110))
+  for (const rate of [12, 15]) {
+    await supabase.from('pos_taxes').update({ rate }).eq('id', id).throwOnError()
+    await waitFor(() => expect(result.current.total).toBe(100 + rate))
+  }
+})
+
+test('a new register does not go on without taxes because they could not be read at first', async () => {
+  const owner = await signInNewOwner()
+  signIn(owner)
+  openShop()
+  await createTaxElsewhere(levy)
+  // Once for the network, once for the feed of changes.
+  for (const _look of ['first', 'second']) await failNext(owner, 'GET', 'pos_taxes')
+  const { result } = open(useWholeCart)
+  act(() => void result.current.addItem(tea))
   await waitFor(() => expect(result.current.total).toBe(110))
 })
 

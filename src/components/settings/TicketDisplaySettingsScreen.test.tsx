@@ -76,7 +76,7 @@ test("a manager's PIN protects ticket printing on every register; a cashier's do
   ).rejects.toThrow(TicketActionOverrideRequiredError)
 })
 
-test('a change made elsewhere while the PIN is typed is not undone', async () => {
+test('a change made elsewhere is not undone, also when this register has not heard of it', async () => {
   await askToProtect()
   await shop.client
     .rpc('update_location_ticket_action_policy', {
@@ -87,7 +87,6 @@ test('a change made elsewhere while the PIN is typed is not undone', async () =>
       p_pin: managerPin,
     })
     .throwOnError()
-  await act(() => useTicketActionPolicyStore.getState().refresh(shop.locationId))
   await enter(managerPin)
   await padClosed()
   expect(await storedPolicies()).toMatchObject([

@@ -8,6 +8,7 @@ import { press, renderScreen, TABLET } from '@test/render-screen'
 import { hire, workAs } from '@test/shop'
 import { expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
 
+import { onlineOrderService } from '@/services/domain/online-order-service'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import { useTicketStore } from '@/store/useTicketStore'
 
@@ -185,6 +186,18 @@ describe('an online order', () => {
     await screen.findByText('Status: Cancelled')
     expect(offered(BUTTONS)).toEqual([])
     expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED', tickets: [] })
+  })
+
+  test('that was cancelled elsewhere is not taken up again by a list that is older', async () => {
+    const { id } = await openOrder()
+    await onlineOrderService.updateOnlineOrderStatus(id, 'CANCELLED')
+    await press('Acknowledge')
+    expect(await answerAlert()).toEqual({
+      title: 'Order not changed',
+      message: 'It was marked as cancelled by somebody else meanwhile.',
+    })
+    await screen.findByText('Status: Cancelled')
+    expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED' })
   })
 
   test('warns of a failed payment, and becomes a completed ticket when the staff say so', async () => {

@@ -10,7 +10,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 
 import { useCatalogScope } from './catalog-list'
 
-/** No feed follows the modifiers: what another register changes arrives when an old entry is opened again. */
+/** What another register changes makes them old: it arrives when they are opened again. */
 const freshness = { ...queryConfigs.static, refetchOnMount: true }
 
 interface ModifierGroupOptions {

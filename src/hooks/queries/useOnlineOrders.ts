@@ -76,8 +76,8 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
 export function useUpdateOnlineOrderStatus() {
   const { locationId } = useOrderScope()
   return useWrite({
-    write: ({ orderId, status }: { orderId: string; status: OnlineOrderStatus }) =>
-      onlineOrderService.updateOnlineOrderStatus(orderId, status),
+    write: ({ id, status, seen }: { id: string } & Record<'status' | 'seen', OnlineOrderStatus>) =>
+      onlineOrderService.updateOnlineOrderStatus(id, status, seen),
     isRepeatable: true,
     refresh: [keys.list(locationId)],
   })

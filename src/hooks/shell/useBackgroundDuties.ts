@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 import { followLocalStock } from '@/services/app/catalog-publication'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
+import { followModifiers } from '@/services/app/feeds/modifiers'
 import { followSecondPayments } from '@/services/app/feeds/second-payments'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
@@ -31,6 +32,10 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
 
   useEffect(() => {
     if (isLive && userId) return followSecondPayments(userId)
+  }, [isLive, userId])
+
+  useEffect(() => {
+    if (isLive && userId) return followModifiers(userId)
   }, [isLive, userId])
 
   useDeviceRegistration(isLive ? userId : null, locationId ?? null)

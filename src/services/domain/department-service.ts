@@ -2,7 +2,6 @@ import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/s
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
-import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, Department } from '@/types/catalog'
 import type { Database } from '@/types/database'
@@ -10,7 +9,7 @@ import type { TeamMember } from '@/types/team'
 
 import { type CatalogScope, countCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { forIdsInTurn, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { forIdsInTurn, orCopies, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { isBusinessOwnerTeamMember } from './team-owner'
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 import type { Edit } from '@/utils/changes'
@@ -44,19 +43,28 @@ const ownScope = async (includeInactive: boolean, locationId?: string | null) =>
 export const getDepartments = (includeInactive = false, locationId?: string | null): Promise<Department[]> =>
   logFailure('Error fetching departments:', async () => {
     const scope = await ownScope(includeInactive, locationId)
-    if (await mayDeviceBeOnline()) {
-      const { data, error } = await readAllPages(() =>
-        supabase.from('pos_departments').select('*').match(toFilters(scope)).order('name'),
-      )
-      if (data?.length) {
-        await cacheDepartments(data)
-        return data
-      }
-      if (error) console.warn('Falling back to offline departments due to fetch error', error)
-      else console.warn('Online departments returned empty; checking local cache before returning empty')
-    }
-    return readLocalDepartments(scope)
+    return readListed(
+      () => fetchDepartments(scope),
+      () => readLocalDepartments(scope),
+    )
   })
+
+async function fetchDepartments(scope: CatalogScope): Promise<Department[]> {
+  const departments = await readAll(() =>
+    supabase.from('pos_departments').select('*').match(toFilters(scope)).order('name'),
+  )
+  await cacheDepartments(departments)
+  return departments
+}
+
+/** Departments that only this device has stand in for an empty answer, too. */
+async function readListed(
+  fetch: () => Promise<Department[]>,
+  readCopies: () => Promise<Department[]>,
+): Promise<Department[]> {
+  const fetched = (await mayDeviceBeOnline()) ? await orCopies(fetch(), readCopies) : []
+  return fetched.length > 0 ? fetched : readCopies()
+}
 
 type Counts = ReadonlyMap<string | null, number>
 
@@ -69,14 +77,14 @@ const withCounts = (departments: Department[], itemCounts: Counts, memberCounts:
 
 async function fetchWithCounts(scope: CatalogScope & { userId: string }): Promise<Department[]> {
   const [departments, members] = await Promise.all([
-    readAllPages(() =>
+    readAll(() =>
       supabase
         .from('pos_departments')
         .select('*, items:pos_items(count)')
         .match({ ...toFilters(scope), ...toFilters(scope, 'items') })
         .order('name'),
     ),
-    readAllPages(() =>
+    readAll(() =>
       supabase
         .from('team_members')
         .select('department_id')
@@ -84,16 +92,12 @@ async function fetchWithCounts(scope: CatalogScope & { userId: string }): Promis
         .not('department_id', 'is', null),
     ),
   ])
-  const error = departments.error ?? members.error
-  if (error) console.warn('Falling back to offline departments for counts due to fetch error', error)
-  if (!departments.data || !members.data) return []
-
-  const itemCounts = new Map(departments.data.map(({ id, items }) => [id, items[0]?.count ?? 0]))
+  const itemCounts = new Map(departments.map(({ id, items }) => [id, items[0]?.count ?? 0]))
   const memberCounts = new Map<string | null, number>()
-  for (const { department_id } of members.data) {
+  for (const { department_id } of members) {
     memberCounts.set(department_id, (memberCounts.get(department_id) ?? 0) + 1)
   }
-  const rows = departments.data.map(({ items: _, ...department }) => department)
+  const rows = departments.map(({ items: _, ...department }) => department)
   await cacheDepartments(rows)
   return withCounts(rows, itemCounts, memberCounts)
 }
@@ -105,12 +109,14 @@ export const getDepartmentsWithCounts = (
 ): Promise<Department[]> =>
   logFailure('Error fetching departments with counts:', async () => {
     const scope = await ownScope(includeInactive, locationId)
-    const fetched = (await mayDeviceBeOnline()) ? await fetchWithCounts(scope) : []
-    if (fetched.length > 0) return fetched
-    return withCounts(
-      await readLocalDepartments(scope),
-      await countCopies('pos_items', 'department_id', scope),
-      await countCopies('offline_team_members', 'department_id', { ...scope, userId: undefined }),
+    return readListed(
+      () => fetchWithCounts(scope),
+      async () =>
+        withCounts(
+          await readLocalDepartments(scope),
+          await countCopies('pos_items', 'department_id', scope),
+          await countCopies('offline_team_members', 'department_id', { ...scope, userId: undefined }),
+        ),
     )
   })
 

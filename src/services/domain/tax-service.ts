@@ -2,14 +2,13 @@ import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/sh
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline } from '@/services/platform/online'
-import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
 import { convertEdit, type Edit } from '@/utils/changes'
 
 import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { createWhole, preferFetched } from '@/services/domain/shared/backend-reads'
+import { createWhole, preferFetched, readAll } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
 
@@ -42,12 +41,12 @@ const normalizeTaxItemRow = (row: TaxItem): TaxItem => ({
   created_at: row.created_at,
 })
 
-async function fetchTaxes(scope: CatalogScope): Promise<Tax[] | null> {
-  const { data } = await readAllPages(() =>
+async function fetchTaxes(scope: CatalogScope): Promise<Tax[]> {
+  const rows = await readAll(() =>
     supabase.from('pos_taxes').select('*').match(toFilters(scope)).order('created_at', { ascending: false }),
   )
-  const taxes = data && data.map(normalizeTaxRow)
-  if (taxes) await replaceCopies('pos_taxes', taxes, toCondition(scope))
+  const taxes = rows.map(normalizeTaxRow)
+  await replaceCopies('pos_taxes', taxes, toCondition(scope))
   return taxes
 }
 
@@ -63,12 +62,10 @@ export async function getTaxes(includeInactive = false): Promise<Tax[]> {
   return (await isDeviceOnline()) ? preferFetched(fetchTaxes(scope), readCopies) : readCopies()
 }
 
-async function fetchTaxItems(scope: CatalogScope): Promise<TaxItem[] | null> {
-  const { data } = await readAllPages(() =>
-    supabase.from('pos_tax_items').select('*').match(toFilters(scope)),
-  )
-  if (data) await replaceCopies('pos_tax_items', data, toCondition(scope))
-  return data && data.map(normalizeTaxItemRow)
+async function fetchTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
+  const rows = await readAll(() => supabase.from('pos_tax_items').select('*').match(toFilters(scope)))
+  await replaceCopies('pos_tax_items', rows, toCondition(scope))
+  return rows.map(normalizeTaxItemRow)
 }
 
 async function readLocalTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
@@ -83,7 +80,13 @@ export async function getTaxItems(): Promise<TaxItem[]> {
   return (await isDeviceOnline()) ? preferFetched(fetchTaxItems(scope), readCopies) : readCopies()
 }
 
-/** The current location's active taxes and their items as this device has them. Asks no backend. */
+/** The current location's active taxes and their items as the backend has them. Fails when it cannot be asked. */
+export function fetchTaxRules(): Promise<[Tax[], TaxItem[]]> {
+  const locationId = findLocationScope()
+  return Promise.all([fetchTaxes({ locationId }), fetchTaxItems({ includeInactive: true, locationId })])
+}
+
+/** The same as this device has them: the cart keeps them current. Asks no backend. */
 export function readTaxCopies(): Promise<[Tax[], TaxItem[]]> {
   const locationId = findLocationScope()
   return Promise.all([

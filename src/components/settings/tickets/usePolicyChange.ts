@@ -13,13 +13,13 @@ import { reasonOf } from '@/utils/errors'
 
 export const ONLINE_ONLY = 'Location-wide override settings can only be changed while online.'
 
-type Flags = Partial<Omit<TicketActionPolicyChange, 'locationId' | 'pin'>>
+type Flags = Omit<TicketActionPolicyChange, 'locationId' | 'pin'>
 
 /** A change of the location's policy waits for a PIN, which only the backend judges. */
 export function usePolicyChange() {
   const isOnline = useIsOnline()
   const locationId = useCurrentLocation()?.id
-  // The flipped flag alone: another register may change the others while the PIN is typed.
+  // The flipped flag alone: another register may have changed the others.
   const [pending, setPending] = useState<Flags | null>(null)
   const drop = () => setPending(null)
 
@@ -28,9 +28,9 @@ export function usePolicyChange() {
     if (!isOnline) showAlert('Internet Required', ONLINE_ONLY)
     else if (!locationId) showAlert('Error', 'Select a location first.')
     else {
-      const { policy, setPolicy } = useTicketActionPolicyStore.getState()
       try {
-        const changed = await setPolicy({ ...policy, ...pending, locationId, pin })
+        const { setPolicy } = useTicketActionPolicyStore.getState()
+        const changed = await setPolicy({ ...pending, locationId, pin })
         await persistTicketActionPolicyCache({ locationId, ...changed })
       } catch (error) {
         if (isPinRefusal(error)) return false

@@ -11,7 +11,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useConvertOnlineOrderToTicket, useUpdateOnlineOrderStatus } from '@/hooks/queries/useOnlineOrders'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { hasFailedPayment } from '@/services/domain/online-order-service'
+import { hasFailedPayment, OnlineOrderMovedOn } from '@/services/domain/online-order-service'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCanEditTickets } from '@/store/useTeamStore'
@@ -39,14 +39,17 @@ export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOr
   useSecondTapShield(status)
 
   const markAs = (next: OnlineOrderStatus) => () =>
-    statusChange.mutateAsync({ orderId: order.id, status: next }).then(
+    statusChange.mutateAsync({ id: order.id, status: next, seen: status }).then(
       () => {
         setStatus(next)
         showAlert('Success', `Order marked as ${next.toLowerCase()}.`)
       },
       (error) => {
         console.error('Error updating online order status:', error)
-        showAlert('Error', 'Failed to update online order status.')
+        if (!(error instanceof OnlineOrderMovedOn))
+          return showAlert('Error', 'Failed to update online order status.')
+        setStatus(error.status)
+        showAlert('Order not changed', error.message)
       },
     )
 

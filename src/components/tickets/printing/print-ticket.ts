@@ -3,7 +3,7 @@ import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
-import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
+import { readTaxCopies } from '@/services/domain/tax-service'
 import { showAlert } from '@/services/platform/device/alert'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -46,8 +46,7 @@ export async function printBill(
   const profile = useAppStore.getState().userProfile
   const location = useLocationStore.getState().currentLocation
   try {
-    const [taxes, links] = await Promise.all([getTaxes(), getTaxItems()])
-    const total_amount = await amountDueOf(ticket, taxRulesOf(taxes, links))
+    const total_amount = await amountDueOf(ticket, taxRulesOf(...(await readTaxCopies())))
     const bill = ThermalPrinterService.createReceiptDataFromPayment(
       buildBill({ ...ticket, total_amount }, { profile, location, isBatch }),
     )

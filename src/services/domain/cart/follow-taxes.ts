@@ -1,4 +1,5 @@
-import { getTaxes, getTaxItems, readTaxCopies } from '@/services/domain/tax-service'
+import { fetchTaxRules, readTaxCopies } from '@/services/domain/tax-service'
+import { followChanges } from '@/services/platform/change-feed'
 import { onNetworkChange } from '@/services/platform/device/network-state'
 import { appEvents } from '@/services/platform/events'
 import { isReachableState } from '@/services/platform/online'
@@ -7,36 +8,67 @@ import type { Tax, TaxItem } from '@/types/tax'
 import type { CartStore } from './cart-store'
 import { taxRulesOf } from './cart-totals'
 
+const RETRY_MS = 5000
+
 /**
- * Gives the cart the taxes of the current location: this device's copies at once, since the first sale does not wait
- * for a slow link, and the backend's whenever it comes into reach. Gives the function that stops it.
+ * Gives the cart the taxes of the location: this device's copies at once, since the first sale does not wait for a slow
+ * link, then the backend's, and those again whenever somebody changes them. Gives the function that stops it.
  */
-export function followTaxes(cart: CartStore): () => void {
+export function followTaxes(cart: CartStore, locationId: string): () => void {
   let asked = 0
   let taken = 0
-  async function take(reading: Promise<[Tax[], TaxItem[]]>) {
+  let isReachable = false
+  let retry: ReturnType<typeof setTimeout> | undefined
+
+  /** False when it failed. */
+  async function take(reading: Promise<[Tax[], TaxItem[]]>): Promise<boolean> {
     const own = ++asked
     try {
       const [taxes, links] = await reading
-      if (own < taken) return
+      if (own < taken) return true
       taken = own
       cart.getState().setTaxRules(taxRulesOf(taxes, links))
+      return true
     } catch (error) {
       console.error('[POSCartProvider] Failed to load taxes:', error)
+      return false
     }
   }
-  const load = () => void take(Promise.all([getTaxes(), getTaxItems()]))
 
-  void take(readTaxCopies())
-  let wasReachable = false
+  /** Until it succeeds: a new device would sell without any tax, and nobody would see it. */
+  async function load() {
+    clearTimeout(retry)
+    const isTaken = await take(fetchTaxRules())
+    clearTimeout(retry)
+    if (!isTaken && isReachable && taken < Infinity) retry = setTimeout(load, RETRY_MS)
+  }
+
+  function takeCopiesAndLoad() {
+    void take(readTaxCopies())
+    if (isReachable) void load()
+  }
+
+  takeCopiesAndLoad()
   const stopNetwork = onNetworkChange((state) => {
-    if (isReachableState(state) && !wasReachable) load()
-    wasReachable = isReachableState(state)
+    const wasReachable = isReachable
+    isReachable = isReachableState(state)
+    if (isReachable && !wasReachable) void load()
   })
-  const stopEdits = appEvents.on('TAXES_CHANGED', load)
+  const stopEdits = appEvents.on('TAXES_CHANGED', takeCopiesAndLoad)
+  const here = `location_id=eq.${locationId}`
+  const stopFeed = followChanges({
+    name: `taxes-${locationId}`,
+    tables: [
+      { table: 'pos_taxes', filter: here },
+      { table: 'pos_tax_items', filter: here },
+    ],
+    onBurst: load,
+  })
   return () => {
     taken = Infinity
+    clearTimeout(retry)
     stopNetwork()
     stopEdits()
+    stopFeed()
   }
 }

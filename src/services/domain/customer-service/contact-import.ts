@@ -1,5 +1,7 @@
 import { type AddressBookEntry, readAddressBook } from '@/services/platform/device/contacts'
 import { askForPermissions } from '@/services/platform/device/permissions'
+import { randomUUID } from '@/services/platform/device/random'
+import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
 
 import { createCustomer } from '.'
 import { toInternational } from './phone-numbers'
@@ -47,7 +49,8 @@ function toCustomer({ name, phoneNumber }: ContactEntry): CustomerFields {
 export async function importContacts(contacts: ContactEntry[], onProgress: (share: number) => void) {
   let failed = 0
   for (const [index, contact] of contacts.entries()) {
-    await createCustomer(toCustomer(contact)).catch((error: unknown) => {
+    const customer = { ...toCustomer(contact), id: randomUUID() }
+    await againWithoutAnswer(() => createCustomer(customer)).catch((error: unknown) => {
       console.error(`Error importing contact ${contact.name}:`, error)
       failed++
     })

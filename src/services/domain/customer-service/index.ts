@@ -141,7 +141,8 @@ export async function createCustomer(fields: CustomerFields, online = true): Pro
 export async function updateCustomer(id: string, { loaded, changed }: Edit<CustomerFields>, online = true) {
   await requireOwner()
   const moved = { ...changed, location_id: getCurrentLocationId() }
-  if (!online) return updateRecord('customers', id, { ...moved, updated_at: new Date().toISOString() })
+  if (!online)
+    return updateRecord('customers', id, { ...moved, updated_at: new Date().toISOString() }, loaded)
   const { record } = await logFailure('Error updating customer:', () =>
     changeRecord('customers', id, { loaded, changed: moved }),
   )

@@ -2,15 +2,14 @@ import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
-import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Discount } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { amongIds, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { formatDisplayValue } from './rules'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { orCopies, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
 import type { Edit } from '@/utils/changes'
 import { distinct } from '@/utils/distinct'
@@ -35,6 +34,18 @@ async function readLocalDiscounts(where: string, values: unknown[]): Promise<Dis
   return fromLocalRows<Discount>('pos_discounts', rows).map(toDiscount)
 }
 
+async function fetchDiscounts(scope: CatalogScope): Promise<Discount[]> {
+  const rows = await readAll(() =>
+    supabase
+      .from('pos_discounts')
+      .select('*')
+      .match(toFilters(scope))
+      .order('created_at', { ascending: false }),
+  )
+  void cacheDiscounts(rows)
+  return rows.map(toDiscount)
+}
+
 /** The variable types take their amount at the sale. */
 const storedAmount = ({ type, amount }: DiscountTable['Update']) =>
   type?.startsWith('variable_') ? null : amount
@@ -53,22 +64,9 @@ export const discountService = {
   async getAllDiscounts(locationId?: string | null): Promise<Discount[]> {
     const [isOnline, userId] = await Promise.all([mayDeviceBeOnline(), requireUserId()])
     const scope = { userId, locationId: findLocationScope(locationId) }
-    if (isOnline) {
-      const { data, error } = await readAllPages(() =>
-        supabase
-          .from('pos_discounts')
-          .select('*')
-          .match(toFilters(scope))
-          .order('created_at', { ascending: false }),
-      )
-      if (data) {
-        void cacheDiscounts(data)
-        return data.map(toDiscount)
-      }
-      console.warn('Falling back to offline discounts due to fetch error', error)
-    }
     const { where, values } = toCondition(scope)
-    return readLocalDiscounts(where, values)
+    const readCopies = () => readLocalDiscounts(where, values)
+    return isOnline ? orCopies(fetchDiscounts(scope), readCopies) : readCopies()
   },
 
   async getDiscountById(id: string): Promise<Discount | null> {

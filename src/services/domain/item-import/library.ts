@@ -1,6 +1,6 @@
 import { createDepartment } from '@/services/domain/department-service'
 import { buildCategoryHierarchy } from '@/services/domain/pos-service/category-tree'
-import { readAll } from '@/services/domain/shared/backend-reads'
+import { againWithoutAnswer, readAll } from '@/services/domain/shared/backend-reads'
 import { toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -13,16 +13,6 @@ import { isNoAnswer } from '@/utils/errors'
 export interface Place {
   userId: string
   locationId: string
-}
-
-/** Tries once more when no answer came. Whatever is created has its id, so that this stores it once. */
-export async function againWithoutAnswer<Answer>(create: () => PromiseLike<Answer>): Promise<Answer> {
-  try {
-    return await create()
-  } catch (error) {
-    if (!isNoAnswer(error)) throw error
-    return create()
-  }
 }
 
 type Named = Pick<Category, 'id' | 'name'>

@@ -2,13 +2,14 @@ import {
   getEffectiveVariationTrackStock,
   type VariationInput,
 } from '@/services/domain/pos-service/variations'
+import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 import { isNoAnswer, reasonOf } from '@/utils/errors'
 import { uuidOf } from '@/utils/uuid-of'
 
 import { inBatches, type ItemBook } from './item-book'
-import { againWithoutAnswer, type NameBook } from './library'
+import type { NameBook } from './library'
 import type { ImportedItem, MappedRow, RowFailure } from './row-mapping'
 
 export interface ImportResults {

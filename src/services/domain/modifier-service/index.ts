@@ -1,20 +1,25 @@
 import { findLocationScope } from '@/services/domain/shared/copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
-import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
-import { forIdsInTurn, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import {
+  forIdsInTurn,
+  orCopies,
+  preferFetched,
+  readAll,
+  requireUserId,
+} from '@/services/domain/shared/backend-reads'
 import { logFailure } from '@/utils/errors'
 import { isEqualJson } from '@/utils/is-equal-json'
 
 // Groups
 
 async function fetchGroups(scope: CatalogScope) {
-  const { data, error } = await readAllPages(() =>
+  const rows = await readAll(() =>
     supabase
       .from('pos_modifier_groups')
       .select('*, options:pos_modifier_options(*), links:pos_item_modifier_groups(count)')
@@ -22,11 +27,7 @@ async function fetchGroups(scope: CatalogScope) {
       .order('sort_order')
       .order('name'),
   )
-  if (error) {
-    console.warn('Falling back to offline modifier groups due to fetch error', error)
-    return null
-  }
-  const groups = data.map(({ options, links, ...row }) => ({
+  const groups = rows.map(({ options, links, ...row }) => ({
     ...toGroup(row, options),
     itemCount: links[0]?.count ?? 0,
   }))
@@ -42,8 +43,8 @@ export const getModifierGroups = (
   logFailure('Error fetching modifier groups:', async () => {
     const userId = await requireUserId()
     const scope = { userId, includeInactive, locationId: findLocationScope(locationId) }
-    const fetched = (await mayDeviceBeOnline()) ? await fetchGroups(scope) : null
-    return fetched ?? readLocalGroups(toCondition(scope))
+    const readCopies = () => readLocalGroups(toCondition(scope))
+    return (await mayDeviceBeOnline()) ? orCopies(fetchGroups(scope), readCopies) : readCopies()
   })
 
 // Groups of items
@@ -156,28 +157,22 @@ export async function getModifierGroupsForItem(
  * The sale screen asks for the links first. So this is also where the device gets all that it needs to offer
  * the modifiers without a network.
  */
-async function fetchLinks(userId: string): Promise<ItemModifierLink[] | null> {
-  const [{ data }] = await Promise.all([
-    readAllPages(() => supabase.from('pos_item_modifier_groups').select('*').eq('user_id', userId)),
-    fetchGroups({ userId }),
+async function fetchLinks(userId: string): Promise<ItemModifierLink[]> {
+  const [links] = await Promise.all([
+    readAll(() => supabase.from('pos_item_modifier_groups').select('*').eq('user_id', userId)),
+    fetchGroups({ userId }).catch((error) => console.warn('The modifier groups were not copied:', error)),
   ])
-  if (data) await cacheLinks(data, { where: 'user_id = ?', values: [userId] })
-  return data
+  await cacheLinks(links, { where: 'user_id = ?', values: [userId] })
+  return links
 }
 
-/** Never throws. */
+/** Throws when nobody knows: without its options, an item would be sold at a lower price. */
 export async function getItemIdsWithModifiers(): Promise<string[]> {
-  try {
-    const userId = await getCurrentUserId()
-    if (!userId) return []
-    const readCopies = () =>
-      queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
-    const links = (await mayDeviceBeOnline())
-      ? await preferFetched(fetchLinks(userId), readCopies)
-      : await readCopies()
-    return [...new Set(links.map(({ item_id }) => item_id))]
-  } catch (error) {
-    console.warn('Failed to load item ids with modifiers', error)
-    return []
-  }
+  const userId = await getCurrentUserId()
+  if (!userId) return []
+  const readCopies = () => queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
+  const links = (await mayDeviceBeOnline())
+    ? await preferFetched(fetchLinks(userId), readCopies)
+    : await readCopies()
+  return [...new Set(links.map(({ item_id }) => item_id))]
 }

@@ -6,7 +6,12 @@ import { createCompletedOnlineOrderPayment } from './payment'
 import { findConvertedTicket } from './ticket'
 
 export { hasFailedPayment } from './records'
-export { ONLINE_ORDER_ALREADY_CLAIMED, ONLINE_ORDER_CANCELLED, ONLINE_ORDER_PAYMENT_FAILED } from './refusals'
+export {
+  ONLINE_ORDER_ALREADY_CLAIMED,
+  ONLINE_ORDER_CANCELLED,
+  ONLINE_ORDER_PAYMENT_FAILED,
+  OnlineOrderMovedOn,
+} from './refusals'
 
 /** The orders of the web storefront. They live on the backend alone: nothing here works offline. */
 export const onlineOrderService = {

@@ -3,6 +3,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/online-order'
 
 import { toOnlineOrder, toOnlineOrderPayment } from './records'
+import { OnlineOrderMovedOn } from './refusals'
 
 /** Of several tries to pay, the latest counts. */
 async function withPayments(orders: OnlineOrder[]): Promise<OnlineOrder[]> {
@@ -51,7 +52,12 @@ export async function fetchOnlineOrder(orderId: string): Promise<OnlineOrder> {
   return order!
 }
 
-export async function updateOnlineOrderStatus(orderId: string, status: OnlineOrderStatus): Promise<true> {
+/** An order that has left the status in which it was `seen` refuses with `OnlineOrderMovedOn`. */
+export async function updateOnlineOrderStatus(
+  orderId: string,
+  status: OnlineOrderStatus,
+  seen?: OnlineOrderStatus,
+): Promise<true> {
   const now = new Date().toISOString()
   const changes = {
     status,
@@ -60,13 +66,10 @@ export async function updateOnlineOrderStatus(orderId: string, status: OnlineOrd
     ...(status === 'FULFILLED' && { fulfilled_at: now }),
     ...(status === 'CANCELLED' && { cancelled_at: now }),
   }
-  // Without the row in the answer, a write that reached no order would pass for a success.
-  await supabase
-    .from('menu_order_inquiries')
-    .update(changes)
-    .eq('id', orderId)
-    .select('id')
-    .single()
-    .throwOnError()
-  return true
+  const update = supabase.from('menu_order_inquiries').update(changes).eq('id', orderId)
+  // The new status too: the answer of a first try may have been lost.
+  const { data } = await (seen ? update.in('status', [seen, status]) : update).select('id').throwOnError()
+  if (data.length > 0) return true
+  // A write that reached no order must not pass for a success.
+  throw new OnlineOrderMovedOn((await fetchOnlineOrder(orderId)).status)
 }

@@ -1,4 +1,5 @@
-import { codeOf } from '@/utils/errors'
+import type { OnlineOrderStatus } from '@/types/online-order'
+import { codeOf, RefusedError } from '@/utils/errors'
 
 export const ONLINE_ORDER_ALREADY_CLAIMED = 'ONLINE_ORDER_ALREADY_CLAIMED'
 export const ONLINE_ORDER_CANCELLED = 'ONLINE_ORDER_CANCELLED'
@@ -17,3 +18,13 @@ export const cancelled = () => refusal(ONLINE_ORDER_CANCELLED, 'Online order was
 
 export const paymentFailed = () =>
   refusal(ONLINE_ORDER_PAYMENT_FAILED, 'The payment of the online order has failed.')
+
+/** Somebody else has dealt with the order since the caller looked at it. */
+export class OnlineOrderMovedOn extends RefusedError {
+  readonly status: OnlineOrderStatus
+
+  constructor(status: OnlineOrderStatus) {
+    super(`It was marked as ${status.toLowerCase()} by somebody else meanwhile.`)
+    this.status = status
+  }
+}

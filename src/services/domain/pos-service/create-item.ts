@@ -5,7 +5,7 @@ import type { Database } from '@/types/database'
 import { dataOf, findLocationScope, generateUUID } from '@/services/domain/shared/copies'
 import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
-import { upsertVariationRecipes } from './recipes'
+import { tellRecipesNotSaved, upsertVariationRecipes } from './recipes'
 import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 
 type NewItemRow = Database['public']['Tables']['pos_items']['Insert']
@@ -73,6 +73,7 @@ export const createItem = (input: ItemInput) =>
       }
     } catch (error) {
       console.error('Error saving variation recipe mappings:', error)
+      tellRecipesNotSaved(error)
     }
     return item
   })

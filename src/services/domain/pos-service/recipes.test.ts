@@ -2,6 +2,7 @@ import '@test/register-settings'
 
 import { signUpOwner } from '@test/backend'
 import { anItemEdit } from '@test/catalog'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 
 import { createItem } from './create-item'
@@ -99,6 +100,12 @@ test('an item is saved and read with its recipes; an edit that names none keeps 
   expect(await readLinks(variation.id)).toEqual([['Dough', 3]])
   await relink([])
   expect(await readLinks(variation.id)).toEqual([])
+})
+
+test('a new item that is stored without its recipes says so', async () => {
+  const { variation } = await makePizza([{ recipe_id: userId, quantity_used: 1 }])
+  expect(await readLinks(variation.id)).toEqual([])
+  expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Recipes not saved' }])
 })
 
 test('the older links of a whole item give its cost', async () => {

@@ -1,9 +1,11 @@
+import { showAlert } from '@/services/platform/device/alert'
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { dataOf, generateUUID } from '@/services/domain/shared/copies'
+import { isNoAnswer, reasonOf } from '@/utils/errors'
 import { roundToCents } from '@/utils/money'
 
 // Recipes and their links exist on the backend alone: without it, each of these calls fails
@@ -114,6 +116,12 @@ export async function attachRecipeMappingsToVariations<
     return { ...variation, recipes, recipe_id: recipes[0]?.recipe_id ?? variation.recipe_id ?? null }
   })
 }
+
+export const NO_NETWORK = new Error('its recipes can be changed only with a network.')
+
+/** For an item that was stored without them. */
+export const tellRecipesNotSaved = (error: unknown): void =>
+  showAlert('Recipes not saved', `The item is saved, but ${reasonOf(isNoAnswer(error) ? NO_NETWORK : error)}`)
 
 export type RecipeLinkSelection = Pick<VariationRecipeLink, 'recipe_id' | 'quantity_used'>[]
 

@@ -2,17 +2,16 @@ import { readWaitingCounts, sendMovementsBefore } from '@/services/domain/paymen
 import { changeRecord, sendEdit } from '@/services/domain/shared/change-record'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
-import { showAlert } from '@/services/platform/device/alert'
 import { isDeviceOnline } from '@/services/platform/online'
 import { isRefusal } from '@/services/platform/push-pending'
 import type { CatalogItem } from '@/types/catalog'
 import type { Database } from '@/types/database'
 import { type Edit, type ListChanges, listChangesBetween, NO_EDIT } from '@/utils/changes'
-import { isNoAnswer, logFailure, reasonOf } from '@/utils/errors'
+import { logFailure, reasonOf } from '@/utils/errors'
 
 import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
-import type { RecipeLinkSelection } from './recipes'
+import { NO_NETWORK, type RecipeLinkSelection, tellRecipesNotSaved } from './recipes'
 import { moveStock, type VariationMove } from './stock-moves'
 
 type Tables = Database['public']['Tables']
@@ -117,15 +116,13 @@ async function changeHere(itemId: string, edit: ItemEdit, variations: VariationC
 }
 
 async function changeRecipes(recipes: RecipeEdit[], isOnline: boolean) {
-  let trouble = isOnline ? null : 'its recipes can be changed only with a network.'
+  let trouble: unknown = isOnline ? null : NO_NETWORK
   for (const { variationId, ...links } of isOnline ? recipes : []) {
     await changeRecord('pos_variations', variationId, NO_EDIT, { pos_variation_recipes: links }).catch(
-      (error) => {
-        trouble = isNoAnswer(error) ? 'its recipes can be changed only with a network.' : reasonOf(error)
-      },
+      (error) => (trouble = error),
     )
   }
-  if (trouble && recipes.length > 0) showAlert('Recipes not saved', `The item is saved, but ${trouble}`)
+  if (trouble && recipes.length > 0) tellRecipesNotSaved(trouble)
 }
 
 /**

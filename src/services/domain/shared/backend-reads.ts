@@ -1,11 +1,11 @@
 import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
-import { codeOf } from '@/utils/errors'
+import { codeOf, isNoAnswer } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
 import { requireOwner } from './owner'
 
-// What the services of departments, discounts, modifiers and taxes share
+// How services ask the backend
 
 export const requireUserId = (): Promise<string> => requireOwner('User not authenticated')
 
@@ -16,17 +16,38 @@ export async function readAll<Row>(makeQuery: Parameters<typeof readAllPages<Row
   return data
 }
 
+const hasFailed = 'The copies on this device answer for the backend:'
+
+/** What the backend answers or, when it fails, the copies of it. Where there are none, the failure is thrown. */
+export async function orCopies<Row>(
+  fetching: Promise<Row[]>,
+  readCopies: () => Promise<Row[]>,
+): Promise<Row[]> {
+  try {
+    return await fetching
+  } catch (error) {
+    const copies = await readCopies()
+    // An empty list would say that nothing exists.
+    if (copies.length === 0) throw error
+    console.warn(hasFailed, error)
+    return copies
+  }
+}
+
 const patienceMs = 2000
 
 /**
- * What the backend answers or, when that is null after a failure, the copies of it. A cashier may be waiting:
- * over a dead link copies, if there are any, answer first.
+ * `orCopies` where a cashier may be waiting: over a dead link copies, if there are any, answer first. Null from the
+ * backend stands for a failure that is no reason to throw.
  */
 export async function preferFetched<Row>(
   fetching: Promise<Row[] | null>,
   readCopies: () => Promise<Row[]>,
 ): Promise<Row[]> {
-  const inTime = await withTimeLimit(fetching, patienceMs, () => null)
+  const inTime = await withTimeLimit(fetching, patienceMs, () => null).catch((error) => {
+    console.warn(hasFailed, error)
+    return null
+  })
   if (inTime) return inTime
   const copies = await readCopies()
   return copies.length > 0 ? copies : ((await fetching) ?? copies)
@@ -42,6 +63,16 @@ export async function forIdsInTurn<Answer>(
     answers.push(await request(ids.slice(start, start + idsPerRequest)))
   }
   return answers
+}
+
+/** Tries once more when no answer came. Whatever is created has its id, so that this stores it once. */
+export async function againWithoutAnswer<Answer>(create: () => PromiseLike<Answer>): Promise<Answer> {
+  try {
+    return await create()
+  } catch (error) {
+    if (!isNoAnswer(error)) throw error
+    return create()
+  }
 }
 
 /** For a record made in several steps. When one fails, it goes: the next try would find it in its way. */

@@ -69,13 +69,7 @@ export const listRecords = <K extends Kind>(kind: K, { includeInactive, location
     }
 
     if (!(await mayDeviceBeOnline())) return readCopies()
-    return preferFetched(fetchRows(), readCopies).catch(async (error) => {
-      console.warn(`Falling back to offline ${kind} due to fetch error`, error)
-      const copies = await readCopies()
-      // An empty list would say that there are none.
-      if (copies.length === 0) throw error
-      return copies
-    })
+    return preferFetched(fetchRows(), readCopies)
   })
 
 /** Whose a new row is, and where. */

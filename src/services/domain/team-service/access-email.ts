@@ -1,3 +1,4 @@
+import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { TeamMember } from '@/types/team'
 import { escapeHtml } from '@/utils/html'
@@ -17,7 +18,7 @@ const toHtml = (name: string, role: string, pin: string) => `
   <p style="font-size: 12px; color: #888888">If you didn’t expect this, please contact your manager.</p>
 </div>`
 
-/** Tells a member with an address the PIN. A mail that fails is no reason to fail what it tells of. */
+/** Tells a member with an address the PIN. Never throws: whoever has hired the member is told when the mail fails. */
 export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<void> {
   if (!member.email) return
   const details = [
@@ -26,7 +27,7 @@ export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<voi
     member.pin_code,
   ] as const
   try {
-    await supabase.functions.invoke('send-email', {
+    const { error } = await supabase.functions.invoke('send-email', {
       body: {
         to: member.email,
         subject: 'Your POS access details',
@@ -35,7 +36,12 @@ export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<voi
         userId: member.business_owner_id,
       },
     })
+    if (error) throw error
   } catch (error) {
     console.error('[TeamService] Error sending team member access email:', error)
+    appEvents.emit(
+      'STAFF_NOTICE',
+      `The PIN could not be mailed to ${member.email}. Please tell ${member.preferred_name || 'the member'} in person.`,
+    )
   }
 }

@@ -1,10 +1,12 @@
 import { backend } from '@test/backend'
+import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 import { until } from '@test/until'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { randomUUID } from '@/services/platform/device/random'
+import { appEvents } from '@/services/platform/events'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
 
@@ -147,4 +149,14 @@ test('a member with an address is mailed the PIN', async () => {
     ].join('\n'),
   })
   expect(mail.html).toContain('Welcome to the team, &#60;b&#62;Ada&#60;/b&#62;!')
+})
+
+test('a PIN that could not be mailed is to be told in person', async () => {
+  const notices: string[] = []
+  const stop = appEvents.on('STAFF_NOTICE', (text) => notices.push(text))
+  spoilNext(/send-email/, 'refused')
+  await hire('1111', { email: 'ada@example.com', preferred_name: 'Ada' })
+  await until(async () => notices.length > 0)
+  expect(notices).toEqual(['The PIN could not be mailed to ada@example.com. Please tell Ada in person.'])
+  stop()
 })

@@ -100,7 +100,8 @@ export async function fetchTicketActionPolicy(locationId: string): Promise<Ticke
   return keepCopy(locationId, row ? fromRow(row) : { ...DEFAULT_TICKET_ACTION_POLICY }, 'server')
 }
 
-export interface TicketActionPolicyChange extends Omit<TicketActionPolicy, 'version' | 'updatedAt'> {
+/** What it leaves out stays as it is on the backend. */
+export interface TicketActionPolicyChange extends Partial<Omit<TicketActionPolicy, 'version' | 'updatedAt'>> {
   locationId: string
   /** Of the owner or a manager. The backend checks it. */
   pin: string

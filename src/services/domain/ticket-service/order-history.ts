@@ -2,7 +2,7 @@ import { startOfDay } from 'date-fns/startOfDay'
 
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
-import { getTaxes, getTaxItems } from '@/services/domain/tax-service'
+import { readTaxCopies } from '@/services/domain/tax-service'
 import type { Ticket, TicketLine, TicketWithItems } from '@/types/ticket'
 
 import { fetchLinesOf, fetchTickets, selectTickets } from './backend-reads'
@@ -29,7 +29,7 @@ export interface OrderPage {
 
 /** With what they will be charged: a merge or split stores a total without its additive taxes. */
 async function withAmountsDue(orders: Ticket[], readLines: () => Promise<TicketWithItems[]>) {
-  const [taxes, links] = await Promise.all([getTaxes(), getTaxItems()])
+  const [taxes, links] = await readTaxCopies()
   if (!taxes.some((tax) => tax.collection_method === 'additive')) return orders
   const rules = taxRulesOf(taxes, links)
   return Promise.all(
