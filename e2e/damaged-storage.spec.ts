@@ -1,13 +1,21 @@
-import { type BrowserContext, expect, test } from '@playwright/test'
+import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 
+import { enterPin } from './new-business'
+import { itemButton, openShop, signIn } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { sell, tapButton } from './till'
+import { sell, tapButton, tapItem } from './till'
 
-/** Overwrites the head of the register's file, as a power cut may, while no page has it open. */
-async function damageFile(context: BrowserContext): Promise<void> {
+/** Reaches what the browser keeps for the register, and runs none. */
+async function openEmptyPage(context: BrowserContext): Promise<Page> {
   const page = await context.newPage()
   await page.route('**/nothing', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
   await page.goto('/nothing')
+  return page
+}
+
+/** Overwrites the head of the register's file, as a power cut may, while no page has it open. */
+async function damageFile(context: BrowserContext): Promise<void> {
+  const page = await openEmptyPage(context)
   await page.evaluate(async () => {
     const root = await navigator.storage.getDirectory()
     const folder = await root.getDirectoryHandle('expo-sqlite')
@@ -65,4 +73,84 @@ test('when a browser clears its storage under the page, the register begins anew
   await tapButton(page, 'OK')
   await sell(page, 'Soda')
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
+})
+
+/** Only a worker may. */
+interface Holdable {
+  createSyncAccessHandle: () => Promise<unknown>
+}
+
+/** As the worker of a page does for a moment after its end. False when another one still does. Runs in the page. */
+async function holdFiles(): Promise<boolean> {
+  const hold = async () => {
+    const root = await navigator.storage.getDirectory()
+    const folder = await root.getDirectoryHandle('expo-sqlite')
+    const held: unknown[] = Object.assign(self, { held: [] }).held
+    for await (const file of folder.values())
+      held.push(await (file as unknown as Holdable).createSyncAccessHandle())
+  }
+  const script = `(${hold})().then(() => postMessage(true), () => postMessage(false))`
+  const worker = new Worker(URL.createObjectURL(new Blob([script])))
+  const isHeld = await new Promise<boolean>((resolve) => (worker.onmessage = ({ data }) => resolve(data)))
+  if (!isHeld) worker.terminate()
+  return isHeld
+}
+
+test('a register waits for the files that the page before still holds', async ({ page, context }) => {
+  const { openRegister } = await openStockedShop(page, [{ name: 'Soda', price: 1000, stock: 10 }])
+  await openRegister()
+  await expect(itemButton(page, 'Soda')).toBeVisible()
+  await page.close()
+  const ending = await openEmptyPage(context)
+  await expect.poll(() => ending.evaluate(holdFiles)).toBe(true)
+
+  const next = await context.newPage()
+  await next.goto('/')
+  const listClaims = async () => (await navigator.locks.query()).held!.map(({ name }) => name)
+  await expect.poll(() => ending.evaluate(listClaims)).toContain('sqlite:dunox_offline.db')
+  await ending.close()
+  await expect(itemButton(next, 'Soda')).toBeVisible()
+})
+
+const DAMAGES: Record<string, (text: string) => string> = {
+  junk: () => '\u0007{x',
+  'nothing left': () => '',
+  'the first half': (text) => text.slice(0, text.length / 2),
+  'a list': () => '[]',
+  'a text': () => '"x"',
+  null: () => 'null',
+}
+
+test('a register opens whatever is left of its settings, and sends its sales', async ({ page, context }) => {
+  test.slow() // It starts seven times.
+  await page.goto('/')
+  const shop = await openShop(page, 'Harbour Store', { items: { Soda: 1000 }, cashiers: { Neema: '2222' } })
+  const push = /sync_offline_payment/
+  await context.route(push, (request) => request.abort())
+  await signIn(page, shop)
+  await enterPin(page, '2222')
+  await sell(page, 'Soda')
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(String(error)))
+  await page.route('**/nothing', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
+
+  for (const [left, damage] of Object.entries(DAMAGES)) {
+    await tapItem(page, 'Soda')
+    await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).toContain('cart-recovery')
+    await page.goto('/nothing')
+    const kept = await page.evaluate(() => Object.entries(localStorage))
+    // Without its session a register asks for the password.
+    const damaged = kept.filter(([key]) => !key.endsWith('-auth-token'))
+    expect(damaged.length).toBeGreaterThan(10)
+    const texts = damaged.map(([key, text]) => [key, damage(String(text))] as const)
+    await page.evaluate((all) => all.forEach(([key, text]) => localStorage.setItem(key, text)), texts)
+    await page.goto('/')
+    await test.step(left, () => enterPin(page, '2222'))
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+  expect(errors).toEqual([])
+  await context.unroute(push)
+  await sell(page, 'Soda')
+  const sales = shop.office.from('payments').select('amount')
+  await expect.poll(async () => (await sales).data).toEqual([{ amount: 1000 }, { amount: 1000 }])
 })

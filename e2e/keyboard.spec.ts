@@ -11,11 +11,19 @@ test.describe.configure({ timeout: 360_000 })
 /** Nobody goes on for longer. */
 const MOST_TABS = 60
 
+/** Runs in the page. */
+const isFocusShown = (): boolean => {
+  const held = document.activeElement!
+  const isOpaque = held.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  return isOpaque && !held.closest('[aria-hidden=true]')
+}
+
 async function tabTo(page: Page, target: Locator): Promise<void> {
   await waitForRest(target)
   for (let tabs = 0; tabs < MOST_TABS; tabs++) {
     if (await target.evaluate((element) => element === document.activeElement)) return
     await page.keyboard.press('Tab')
+    expect(await page.evaluate(isFocusShown), `on the way to ${target}`).toBe(true)
   }
   throw new Error(`Tab does not lead to ${target}`)
 }
@@ -66,6 +74,9 @@ test('an evening by keyboard alone', async ({ page }) => {
   await choose(page, /^Charge /)
   await payCash(page)
 
+  // What had the focus is gone with the paid cart: the way goes on at the last item, not at the top of the page.
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: /^Pilau, / })).toBeFocused()
   await choose(page, /^Pilau, /)
   await choose(page, 'Send')
   await choose(page, 'Window', 'tab')

@@ -1,6 +1,7 @@
 import { expect, type Page, type Request, test } from '@playwright/test'
 
 import { SALE_SCREEN } from '../src/constants/routes'
+import { listFaintTexts } from './faint-texts'
 
 type Router = Record<'push' | 'navigate' | 'dismissTo', (href: string) => void>
 type Factory = (...args: [unknown, unknown, unknown, unknown, { exports?: { router: Router } }]) => void
@@ -52,9 +53,10 @@ const isAnythingMoving = () =>
     .getAnimations()
     .some(({ playState, effect }) => playState === 'running' && effect?.getTiming().iterations !== Infinity)
 
-/** Goes from route to route in one page. Made before the register loads. */
+/** Goes from route to route in one page, on a phone in the dark theme. Made before the register loads. */
 export async function createWalker(page: Page) {
   await page.addInitScript(exposeRouter)
+  await page.emulateMedia({ colorScheme: page.viewportSize()!.width < 600 ? 'dark' : 'light' })
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
   page.on('console', (message) => {
@@ -77,7 +79,7 @@ export async function createWalker(page: Page) {
   return {
     open: (href: string) => page.evaluate((to) => routerModule.router.push(to), href),
 
-    /** What is open comes to rest, without an error, and fits the window. */
+    /** What is open comes to rest, without an error, fits the window and can be read. */
     async expectSound(route: string) {
       const spinners = page.locator('[role="progressbar"]:not([aria-valuenow])').filter({ visible: true })
       const findFaults = async () => ({
@@ -85,11 +87,12 @@ export async function createWalker(page: Page) {
         spinners: await spinners.count(),
         isMoving: await page.evaluate(isAnythingMoving),
         tooWide: await page.evaluate(listTooWide),
+        faint: await listFaintTexts(page),
       })
       await expect
         .configure({ soft: true })
         .poll(findFaults, { message: route, intervals: [50], timeout: 20_000 })
-        .toEqual({ requests: [], spinners: 0, isMoving: false, tooWide: [] })
+        .toEqual({ requests: [], spinners: 0, isMoving: false, tooWide: [], faint: [] })
       const failures = page.getByText(/^(Could not load|Failed to load|Something went wrong)|not found$/i)
       expect
         .soft(await failures.filter({ visible: true, hasNotText: UNSERVED }).allTextContents(), route)

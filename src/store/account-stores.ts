@@ -7,7 +7,7 @@ interface PersistedStore {
 /** Kept on the device: a store whose screen has not been opened since the start has a copy there all the same. */
 const COPIES_KEY = 'account_stores'
 
-const listCopies = () => kvStorage.getJSON<string[]>(COPIES_KEY) ?? []
+const listCopies = () => kvStorage.getList<string>(COPIES_KEY)
 
 const resets: (() => unknown)[] = []
 

@@ -22,6 +22,7 @@ function tint(color: string, surface: string): string {
 
 const pairsOf = (palette: Palette) => [
   { pair: 'a button', ratio: contrastOf(palette.onPrimary, palette.primary) },
+  { pair: 'a button that destroys', ratio: contrastOf(palette[inkOn(palette.error)], palette.error) },
   { pair: 'a chosen category', ratio: contrastOf(palette.white, BRAND_ACCENT) },
   ...TONES.flatMap((tone: PaletteColor) =>
     SURFACES.flatMap((surface) => {

@@ -9,6 +9,7 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { notifyPosActivity } from '@/services/platform/pos-activity'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
+import { inkOn } from '@/utils/contrast'
 
 interface ClockButtonProps {
   onPress: () => void
@@ -19,6 +20,7 @@ interface ClockButtonProps {
 
 export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProps) {
   const { error } = usePalette()
+  const ink = inkOn(error)
   const { isTablet, insets, tabBarIconSize, tabBarLabelFontSize } = usePosLayout()
   const isClockedIn = useCurrentTeamMember() !== null
   const Icon = isClockedIn ? LogOut : LogIn
@@ -38,7 +40,7 @@ export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProp
       ]}
     >
       <View>
-        <Icon size={tabBarIconSize} color="#ffffff" />
+        <Icon size={tabBarIconSize} color={ink} />
         {pendingCount > 0 && (
           <View style={styles.badge}>
             <ThemedText style={styles.badgeText}>{pendingCount}</ThemedText>
@@ -46,7 +48,7 @@ export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProp
         )}
       </View>
       {isTablet ? null : (
-        <ThemedText style={[styles.label, { fontSize: tabBarLabelFontSize }]}>
+        <ThemedText style={[styles.label, { color: ink, fontSize: tabBarLabelFontSize }]}>
           {isClockedIn ? 'Out' : 'In'}
         </ThemedText>
       )}
@@ -63,7 +65,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   inBar: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 3 },
-  label: { fontFamily: Fonts.bold, color: '#ffffff' },
+  label: { fontFamily: Fonts.bold },
   badge: {
     position: 'absolute',
     top: -8,
@@ -76,5 +78,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: '#F59E0B',
   },
-  badgeText: { fontSize: 11, lineHeight: 14, fontFamily: Fonts.bold, color: '#ffffff' },
+  badgeText: { fontSize: 11, lineHeight: 14, fontFamily: Fonts.bold, color: '#000000' },
 })

@@ -111,12 +111,12 @@ function SwitchLocationButton({ label }: { label: string }) {
 }
 
 function SignOutButton({ title }: { title: string }) {
-  const { error } = usePalette()
+  const { danger } = usePalette()
   return (
     <SignOut>
       {(leave) => (
         <PressableOpacity onPress={leave} style={styles.signOut}>
-          <ThemedText style={[styles.signOutText, { color: error }]}>{title}</ThemedText>
+          <ThemedText style={[styles.signOutText, { color: danger }]}>{title}</ThemedText>
         </PressableOpacity>
       )}
     </SignOut>

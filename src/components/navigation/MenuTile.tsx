@@ -18,7 +18,7 @@ interface MenuTileProps {
 
 /** A row of a tablet's list, a card of a phone's grid. */
 export function MenuTile({ tile: { title, icon: Icon, label }, count = 0, onPress }: MenuTileProps) {
-  const { borderColor, button, error, text } = usePalette()
+  const { borderColor, button, danger, text } = usePalette()
   const grey = `${text}99`
   const { isTablet } = usePosLayout()
   return (
@@ -34,7 +34,7 @@ export function MenuTile({ tile: { title, icon: Icon, label }, count = 0, onPres
       {label ? (
         <ThemedText style={[styles.label, { color: grey, backgroundColor: button }]}>{label}</ThemedText>
       ) : null}
-      {count > 0 && <ThemedText style={[styles.count, { color: error }]}>{count}</ThemedText>}
+      {count > 0 && <ThemedText style={[styles.count, { color: danger }]}>{count}</ThemedText>}
       {isTablet && <ChevronRight size={20} color={grey} style={styles.chevron} />}
     </PressableOpacity>
   )

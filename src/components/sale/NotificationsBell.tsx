@@ -8,6 +8,7 @@ import { Fonts } from '@/constants/Fonts'
 import { TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
+import { inkOn } from '@/utils/contrast'
 
 const ROUTE = '/(auth)/(tabs)/notifications'
 const URGENT_RED = '#EF4444'
@@ -24,6 +25,7 @@ export function NotificationsBell() {
   const { text, button } = usePalette()
   const { data = [], unreadCount } = useUserNotificationCounts()
   const hasNewOrder = data.some(({ read_at, category }) => !read_at && category === 'online-order.received')
+  const badgeColor = hasNewOrder ? URGENT_RED : BRAND_ACCENT
   return (
     <PressableOpacity
       accessibilityLabel={unreadCount > 0 ? `Notifications, ${unreadCount} unread` : 'Notifications'}
@@ -32,8 +34,10 @@ export function NotificationsBell() {
     >
       <Bell size={20} color={text} />
       {unreadCount > 0 && (
-        <View style={[styles.badge, { backgroundColor: hasNewOrder ? URGENT_RED : BRAND_ACCENT }]}>
-          <Text style={styles.count}>{unreadCount > 9 ? '9+' : unreadCount}</Text>
+        <View style={[styles.badge, { backgroundColor: badgeColor }]}>
+          <Text style={[styles.count, { color: inkOn(badgeColor) }]}>
+            {unreadCount > 9 ? '9+' : unreadCount}
+          </Text>
         </View>
       )}
     </PressableOpacity>
@@ -59,5 +63,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: 4,
     borderRadius: 9,
   },
-  count: { fontSize: 11, fontFamily: Fonts.bold, color: '#ffffff' },
+  count: { fontSize: 11, fontFamily: Fonts.bold },
 })

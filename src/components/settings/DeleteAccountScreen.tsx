@@ -49,8 +49,7 @@ function DeletionRequest() {
           <CheckRow
             key={value}
             role="radio"
-            title={value}
-            accessibilityLabel={label}
+            title={label}
             isChecked={value === reason}
             onPress={() => setReason(value)}
           />

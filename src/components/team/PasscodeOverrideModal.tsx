@@ -117,7 +117,7 @@ function PasscodePad({
           </View>
           <View style={styles.body}>
             <ThemedText style={styles.subtitle}>{subtitle}</ThemedText>
-            <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
+            <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.danger }]}>
               {error}
             </ThemedText>
             <Animated.View style={isFlashing && shake(ERROR_FLASH_MS)}>

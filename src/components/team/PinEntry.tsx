@@ -53,7 +53,7 @@ export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => v
         Enter passcode
       </ThemedText>
       <PinDots entered={digits.length} length={PIN_LENGTH} color={palette.text} />
-      <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.error }]}>
+      <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.danger }]}>
         {error}
       </ThemedText>
       <View style={styles.keypad}>

@@ -139,7 +139,7 @@ export function AnimatedInput({
               {
                 top: floats ? 6 : size.labelTop,
                 fontSize: floats ? size.floatedLabel : size.fontSize,
-                color: error ? palette.error : focused ? accent : palette.mutedText,
+                color: error ? palette.danger : focused ? accent : palette.mutedText,
               },
             ]}
           >
@@ -162,7 +162,7 @@ export function AnimatedInput({
         )}
       </View>
       {error ? (
-        <ThemedText aria-live="polite" style={[styles.error, { color: palette.error }]}>
+        <ThemedText aria-live="polite" style={[styles.error, { color: palette.danger }]}>
           {error}
         </ThemedText>
       ) : null}

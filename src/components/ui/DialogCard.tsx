@@ -10,6 +10,7 @@ import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { RADIUS } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { inkOn } from '@/utils/contrast'
 
 export interface DialogCardProps {
   visible: boolean
@@ -90,7 +91,7 @@ export function DialogButton({ text, look, borderColor, onPress }: DialogButtonP
         border ? { borderWidth: 1, borderColor: border } : null,
       ]}
     >
-      <ThemedText numberOfLines={1} style={[styles.buttonText, !isPlain && styles.onColor]}>
+      <ThemedText numberOfLines={1} style={[styles.buttonText, !isPlain && { color: inkOn(fill[look]) }]}>
         {text}
       </ThemedText>
     </PressableOpacity>
@@ -122,5 +123,4 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   buttonText: { fontSize: 14, lineHeight: 18, fontFamily: Fonts.bold, textAlign: 'center' },
-  onColor: { color: '#FFFFFF' },
 })

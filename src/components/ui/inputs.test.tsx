@@ -4,6 +4,7 @@ import { useForm } from 'react-hook-form'
 import { Text } from 'react-native'
 import { AnimatedInput } from './AnimatedInput'
 import { FormField } from '@/components/ui/form/FormField'
+import { Colors } from '@/constants/Colors'
 import { Searchbar } from './spare/Searchbar'
 
 const accent = { color: '#801cfc' }
@@ -32,8 +33,8 @@ test('an error colours the field, focused or not, and goes with its message', ()
   const field = (error?: string) => <AnimatedInput label="Name" error={error} />
   render(field('Name is required'))
   fireEvent(screen.getByLabelText('Name'), 'focus')
-  expect(screen.getByText('Name')).toHaveStyle({ color: '#ff0000' })
-  expect(screen.getByText('Name is required')).toHaveStyle({ color: '#ff0000' })
+  expect(screen.getByText('Name')).toHaveStyle({ color: Colors.light.danger })
+  expect(screen.getByText('Name is required')).toHaveStyle({ color: Colors.light.danger })
   screen.rerender(field())
   expect(screen.queryByText('Name is required')).toBeNull()
   expect(screen.getByText('Name')).toHaveStyle(accent)

@@ -7,6 +7,7 @@ import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
 import { ignoreSecondTap, noteTap, SecondTapShield } from './SecondTapShield'
 import { useArrowKeys } from './useArrowKeys'
+import { useKeptFocus } from './useKeptFocus'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
@@ -72,6 +73,7 @@ export const HasOverlays = createContext(false)
 /** Around the whole app. */
 export function OverlayProvider({ children }: { children: ReactNode }) {
   useArrowKeys()
+  useKeptFocus()
   return (
     <HasOverlays value>
       <View style={styles.fill} onStartShouldSetResponderCapture={noteTap}>

@@ -1,3 +1,5 @@
+import { parseJsonList, parseJsonRecord } from '@/utils/json'
+
 import { asyncStore } from './device/async-store'
 import { openFastStore, type FastStore } from './device/fast-store'
 
@@ -33,6 +35,9 @@ export const kvStorage = {
       return null
     }
   },
+  // For code that goes on to read a field or to walk a list: what is left of a damaged text may be other JSON.
+  getRecord: <T>(key: string) => parseJsonRecord(fastStorage.getString(key)) as T | null,
+  getList: <T>(key: string) => parseJsonList(fastStorage.getString(key)) as T[],
   setJSON: (key: string, value: unknown) => fastStorage.set(key, JSON.stringify(value)),
   remove: (key: string) => fastStorage.remove(key),
 }

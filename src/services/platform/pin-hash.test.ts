@@ -9,3 +9,11 @@ test('equal PINs compare equal, and the same PIN differs between devices', async
   const elsewhere = require('./pin-hash') as typeof import('./pin-hash')
   expect(await elsewhere.hashPin('1234')).not.toBe(first)
 })
+
+test('a damaged key does not end all PINs', async () => {
+  jest.resetModules()
+  const { secureStore } = require('./device/secure-store') as typeof import('./device/secure-store')
+  await secureStore.setItem('pin-hash-key', 'x{')
+  const { hashPin } = require('./pin-hash') as typeof import('./pin-hash')
+  expect(await hashPin('1234')).toMatch(/^[0-9a-f]{64}$/)
+})

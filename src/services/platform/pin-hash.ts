@@ -8,7 +8,8 @@ let key: Promise<Uint8Array> | null = null
 
 async function loadKey(): Promise<Uint8Array> {
   const stored = await secureStore.getItem(KEY_NAME)
-  if (stored) return hexToBytes(stored)
+  // A damaged one would fail every PIN from now on; with a new one, the next sync brings the hashes anew.
+  if (stored && /^[0-9a-f]{64}$/.test(stored)) return hexToBytes(stored)
   const created = randomBytes(32)
   await secureStore.setItem(KEY_NAME, bytesToHex(created))
   return created

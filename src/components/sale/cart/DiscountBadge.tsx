@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
+import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { lineDiscountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
@@ -9,9 +10,10 @@ import type { CartLine } from '@/types/cart'
 /** What the line's own discount takes off. */
 export function DiscountBadge({ line }: { line: CartLine }) {
   const formatMoney = useCurrencyFormatter()
+  const { success } = usePalette()
   return (
-    <View style={styles.badge}>
-      <ThemedText style={styles.text}>
+    <View style={[styles.badge, { backgroundColor: `${success}1f` }]}>
+      <ThemedText style={[styles.text, { color: success }]}>
         {`${line.itemDiscount?.name ?? 'Manual discount'}: -${formatMoney(lineDiscountOf(line))}`}
       </ThemedText>
     </View>
@@ -24,7 +26,6 @@ const styles = StyleSheet.create({
     paddingVertical: 3,
     paddingHorizontal: 8,
     borderRadius: 6,
-    backgroundColor: '#16a34a22',
   },
-  text: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.bold, color: '#16a34a' },
+  text: { fontSize: 13, lineHeight: 18, fontFamily: Fonts.bold },
 })

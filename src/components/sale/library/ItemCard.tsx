@@ -15,6 +15,7 @@ const SHADED_GREY = {
   light: ['#d4d7dd', '#b4b8c1', '#6b6e77', '#282a31'],
   dark: ['#4f535c', '#454952', '#2c2e35', '#17191e'],
 } as const
+const INITIALS = { light: '#000000b0', dark: '#ffffffd9' }
 
 export function ItemCard(shown: ShownItem) {
   const mode = useThemeMode()
@@ -22,7 +23,7 @@ export function ItemCard(shown: ShownItem) {
   return (
     <ItemButton {...shown} style={styles.card}>
       <LinearGradient colors={SHADED_GREY[mode]} locations={STOPS} style={StyleSheet.absoluteFill} />
-      <Text style={styles.initials}>{initialsOf(name)}</Text>
+      <Text style={[styles.initials, { color: INITIALS[mode] }]}>{initialsOf(name)}</Text>
       {image_url ? (
         <>
           {/* A recycled card would show the picture of the item before it until the new one has come. */}
@@ -59,7 +60,6 @@ const styles = StyleSheet.create({
     fontSize: 36,
     fontFamily: Fonts.black,
     textAlign: 'center',
-    color: '#ffffffd9',
   },
   badge: {
     position: 'absolute',

@@ -3,14 +3,14 @@ import { showAlert } from '@/services/platform/device/alert'
 import { openSupportMail } from './support-mail'
 
 export const DeleteAccountReasons = [
-  'privacy',
-  'dissatisfaction',
-  'tooManyAds',
-  'competition',
-  'tooManyNotifications',
-  'tooExpensive',
-  'other',
-].map((value) => ({ value, label: `settings.deleteAccount.reasons.${value}` }))
+  { value: 'privacy', label: 'Privacy' },
+  { value: 'dissatisfaction', label: 'Dissatisfaction' },
+  { value: 'tooManyAds', label: 'Too many ads' },
+  { value: 'competition', label: 'Competition' },
+  { value: 'tooManyNotifications', label: 'Too many notifications' },
+  { value: 'tooExpensive', label: 'Too expensive' },
+  { value: 'other', label: 'Other' },
+]
 
 /** The register cannot delete an account: support does, on its owner's mail. */
 export async function requestAccountDeletion(account: { id: string; email?: string }, reason: string | null) {

@@ -26,7 +26,7 @@ async function confirmDeletion() {
 test('confirming a deletion opens a mail to support with the reason, and says what deletes the account', async () => {
   const { email } = await signInToShop()
   await renderScreen(<DeleteAccountScreen />)
-  await press(/tooExpensive/, 'radio')
+  await press('Too expensive', 'radio')
   await press('Delete')
   await press('Cancel')
   expect(openURL).not.toHaveBeenCalled()

@@ -15,6 +15,7 @@ import {
   PADDING,
 } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { inkOn } from '@/utils/contrast'
 
 interface DialogProps {
   visible: boolean
@@ -99,7 +100,7 @@ export function Dialog({
                 }}
                 style={styles.button}
               >
-                <ThemedText style={styles.onColor}>{rightButton || 'Okay'}</ThemedText>
+                <ThemedText style={{ color: inkOn(palette.error) }}>{rightButton || 'Okay'}</ThemedText>
               </Button>
             </View>
           </Animated.View>
@@ -122,5 +123,4 @@ const styles = StyleSheet.create({
   description: { marginBottom: MARGIN.xl, textAlign: 'center' },
   buttons: { flexDirection: 'row', justifyContent: 'space-between', marginTop: MARGIN.md },
   button: { flex: 1, marginHorizontal: MARGIN.sm },
-  onColor: { color: '#ffffff' },
 })

@@ -42,9 +42,8 @@ type Known = Pick<KeptHandOver, 'id' | 'origin'>
 const shownKey = (userId = getCachedUserId()) => scopedStorageKey('payment-success', userId)
 const unrecordedKey = (userId: string | null) => `hand-overs:${userId}`
 
-const findShown = (userId = getCachedUserId()) => kvStorage.getJSON<KeptHandOver>(shownKey(userId))
-const listUnrecorded = (userId: string | null) =>
-  kvStorage.getJSON<KeptHandOver[]>(unrecordedKey(userId)) ?? []
+const findShown = (userId = getCachedUserId()) => kvStorage.getRecord<KeptHandOver>(shownKey(userId))
+const listUnrecorded = (userId: string | null) => kvStorage.getList<KeptHandOver>(unrecordedKey(userId))
 
 /** Somebody else may have signed in since it was handed over. */
 function changeUnrecorded(

@@ -8,7 +8,7 @@ import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 type Notice = [title: string, message: string]
 
 const key = () => scopedStorageKey('payment-notices', getCachedUserId())
-const listUnread = () => kvStorage.getJSON<Notice[]>(key()) ?? []
+const listUnread = () => kvStorage.getList<Notice>(key())
 
 function keepUnread(notices: Notice[]): void {
   if (notices.length > 0) kvStorage.setJSON(key(), notices)

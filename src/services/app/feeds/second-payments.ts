@@ -34,7 +34,7 @@ export function followSecondPayments(userId: string): () => void {
   const key = scopedStorageKey('second-payments-told', userId)
 
   async function tell({ id, ticket_name, paid_by, paid_again_by }: PaidTicket) {
-    const told = kvStorage.getJSON<string[]>(key) ?? []
+    const told = kvStorage.getList<string>(key)
     const name = `${id} ${paid_again_by.length}`
     if (!paid_by || paid_again_by.length === 0 || told.includes(name)) return
     const [payment] = await queryRecords<{ amount: number }>('payments', 'client_txn_id = ?', [paid_by])

@@ -1,5 +1,7 @@
 import '@test/register-settings'
 
+import { randomUUID } from 'node:crypto'
+
 import { aPayment } from '@test/sales'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
@@ -7,7 +9,12 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { secureStore } from '@/services/platform/device/secure-store'
-import { fastStorage, persistedStoreStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import {
+  fastStorage,
+  kvStorage,
+  persistedStoreStorage,
+  scopedStorageKey,
+} from '@/services/platform/kv-storage'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
@@ -20,7 +27,7 @@ import { useTicketStore } from '@/store/useTicketStore'
 import { useTransactionStore } from '@/store/useTransactionStore'
 import type { Location } from '@/types/location'
 
-import { clearAllCachedDataOnSignOut } from './sign-out'
+import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
 
 const stores = [
   useTeamStore,
@@ -89,6 +96,30 @@ test('nothing of the account stays but its unsent sales, and the device keeps it
   expect(await asyncStore.getItem('saved_printers')).toBe('1')
   expect(queryClient.getQueryCache().getAll()).toEqual([])
   expect(await readFilledTables()).toEqual(['unsent_records'])
+})
+
+test.each([
+  { note: 'damaged', text: '\u0007{x' },
+  { note: 'emptied', text: '' },
+])("what is not sent stays its owner's when the note of whose it is was $note", async ({ text }) => {
+  const [asha, bea] = [randomUUID(), randomUUID()]
+  await safeExecuteQuery(
+    `INSERT INTO catalog_generations VALUES ('harbour', ?, 'g', 1, 'c', '2026-01-01', 0, 0, 0, 0, 0, 0, NULL)`,
+    [asha],
+  )
+  await safeExecuteQuery(
+    `INSERT INTO offline_clock_events (id, team_member_id, action, event_time) VALUES (?, 'neema', 'in', '2026-01-01')`,
+    [randomUUID()],
+  )
+  const isThereFor = async (userId: string) => {
+    await takeOverRegister(userId, queryClient)
+    return (await readFilledTables()).includes('offline_clock_events')
+  }
+  kvStorage.setString('data_owner', text)
+  expect(await isThereFor(asha)).toBe(true)
+  kvStorage.setString('data_owner', text)
+  expect(await isThereFor(bea)).toBe(false)
+  expect(await isThereFor(asha)).toBe(true)
 })
 
 describe('the next start without a network does not open as the owner who signed out', () => {

@@ -1,9 +1,10 @@
 import type { QueryClient } from '@tanstack/react-query'
+import { z } from 'zod'
 
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
-import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
+import { clearAllOfflineDatabaseData, findCatalogOwner } from '@/services/platform/database/wipe'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { clearFastStoreKeys, clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { clearAuthDataFromSQLite } from '@/services/platform/offline-auth'
@@ -43,12 +44,18 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
   return true
 }
 
+/** Under a damaged id, what is not sent yet would be set aside for nobody. */
+async function findPreviousOwner(): Promise<string | null> {
+  const { data: kept } = z.guid().safeParse(kvStorage.getString(OWNER_KEY))
+  return kept ?? findCatalogOwner()
+}
+
 /**
  * Makes the register ready for the owner who signs in, before anything is shown, sold or sent: nothing of another
  * account stays, and what this one had not sent is back. False when the other one's data could not be set aside.
  */
 export async function takeOverRegister(userId: string, queryClient: QueryClient): Promise<boolean> {
-  const previousOwner = kvStorage.getString(OWNER_KEY)
+  const previousOwner = await findPreviousOwner()
   if (previousOwner && previousOwner !== userId) {
     updateCurrentUserId(previousOwner)
     if (!(await clearAllCachedDataOnSignOut(queryClient))) return false

@@ -43,7 +43,7 @@ const key = 'untold-salvage'
 
 /** Once it is known who works here, and so in which currency. */
 function tell(): void {
-  const salvage = kvStorage.getJSON<Salvage>(key)
+  const salvage = kvStorage.getRecord<Salvage>(key)
   if (!salvage) return
   kvStorage.remove(key)
   const title = salvage.isDeleted ? 'Storage deleted' : 'Storage damaged'

@@ -35,7 +35,7 @@ export function clearCheckoutCheckpoint(userId?: string | null, locationId?: str
 
 /** One that is too old is given up, unless all of it is paid and only the record is missing. */
 export function loadCheckoutCheckpoint(userId: string, locationId: string): CheckoutCheckpoint | null {
-  const stored = kvStorage.getJSON<CheckoutCheckpoint>(keyOf(userId, locationId))
+  const stored = kvStorage.getRecord<CheckoutCheckpoint>(keyOf(userId, locationId))
   const isUnderstood = stored?.version === 1 && stored.userId === userId && stored.locationId === locationId
   if (isUnderstood) {
     const isPaid = stored.results.length === stored.parts.length

@@ -15,7 +15,7 @@ export interface RoutePayment extends PaymentContext {
 const MOST_KEPT = 10
 
 const key = () => scopedStorageKey('payment-contexts', getCachedUserId())
-const listKept = () => kvStorage.getJSON<{ id: string; payment: RoutePayment }[]>(key()) ?? []
+const listKept = () => kvStorage.getList<{ id: string; payment: RoutePayment }>(key())
 
 /** Answers the id for the address. */
 export function keepPaymentContext(payment: RoutePayment): string {

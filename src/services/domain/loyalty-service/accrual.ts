@@ -72,7 +72,7 @@ async function accrue(paymentId: number): Promise<void> {
 // The payments whose points are still to be booked. The list outlives a kill and a sign-out; the backend books each once.
 
 const dueKey = (userId: string) => `loyalty-due:${userId}`
-const readDue = (userId: string) => kvStorage.getJSON<number[]>(dueKey(userId)) ?? []
+const readDue = (userId: string) => kvStorage.getList<number>(dueKey(userId))
 
 const inTurn = createTaskQueue()
 

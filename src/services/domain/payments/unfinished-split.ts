@@ -25,7 +25,7 @@ export const splitReferenceOf = (checkoutSessionId: string): string => `SPLIT-${
 
 // Not a scoped key: those go at a sign-out.
 const keyOf = (userId: string) => `unfinished-splits:${userId}`
-const list = (userId: string) => kvStorage.getJSON<UnfinishedSplit[]>(keyOf(userId)) ?? []
+const list = (userId: string) => kvStorage.getList<UnfinishedSplit>(keyOf(userId))
 
 const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
 

@@ -12,7 +12,7 @@ const LONGEST_PAUSE_S = 30
 /** When they were made. A clock that was set back leaves times behind that are still to come. */
 function listTries(): number[] {
   const now = Date.now()
-  return (kvStorage.getJSON<number[]>(KEY) ?? []).filter((time) => time > now - SPAN_MS && time <= now)
+  return kvStorage.getList<number>(KEY).filter((time) => time > now - SPAN_MS && time <= now)
 }
 
 /** Gives the time by which the try can be taken back. */

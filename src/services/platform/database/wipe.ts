@@ -38,12 +38,13 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
   }
 }
 
-/** The session has usually ended by now, and a device may have failed to store the sign-in data. */
-async function findOwner(): Promise<string> {
-  const userId = await getCurrentUserId()
-  if (userId) return userId
+/** Whose catalog the file holds. */
+export async function findCatalogOwner(): Promise<string | null> {
   const [catalog] = await executeSelectQuery<{ user_id: string }>(
     'SELECT user_id FROM catalog_generations ORDER BY validated_at DESC LIMIT 1',
   )
-  return catalog?.user_id ?? ''
+  return catalog?.user_id ?? null
 }
+
+/** The session has usually ended by now, and a device may have failed to store the sign-in data. */
+const findOwner = async (): Promise<string> => (await getCurrentUserId()) ?? (await findCatalogOwner()) ?? ''

@@ -17,7 +17,7 @@ export const getAppVersion = (): string | null =>
 /** A browser has no id: it gets one, in a store that no sign-out clears. */
 function getBrowserId(): string {
   const store = openFastStore('zolva-device')
-  const id = store.getString('id') ?? randomUUID()
+  const id = store.getString('id') || randomUUID()
   store.set('id', id)
   return id
 }

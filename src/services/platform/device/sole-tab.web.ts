@@ -1,9 +1,33 @@
-import { OPEN_ELSEWHERE } from './open-elsewhere'
+import { pause } from '@/utils/time'
 
-/** Long enough for a page that is being reloaded to let go of the file. */
+import { OPEN_ELSEWHERE } from './open-elsewhere'
+import { listFileHandles, SQLITE_FOLDER } from './origin-files.web'
+
+/** Long enough for a page that is being reloaded to give its claim up. */
 const claimTimeoutMs = 2000
+/** Its worker may go on a little longer: a browser ends one that is busy by force after some seconds. */
+const releaseTimeoutMs = 8000
 
 const claims = new Map<string, Promise<void>>()
+
+/** A file that somebody has open takes no other writer. */
+async function isHeld(file: FileSystemFileHandle): Promise<boolean> {
+  try {
+    // Writes nothing. Some browsers lack it.
+    await (await file.createWritable?.())?.abort()
+    return false
+  } catch (error) {
+    return (error as Error).name === 'NoModificationAllowedError'
+  }
+}
+
+async function waitForFiles(): Promise<void> {
+  const deadline = Date.now() + releaseTimeoutMs
+  while ((await Promise.all((await listFileHandles(SQLITE_FOLDER)).map(isHeld))).includes(true)) {
+    if (Date.now() > deadline) throw new Error(OPEN_ELSEWHERE)
+    await pause(50)
+  }
+}
 
 /**
  * The browser's file system gives SQLite's files to one tab, for as long as its page lives. A second one must not even
@@ -16,7 +40,8 @@ export async function claimDatabase(name: string): Promise<void> {
   const made = claims.get(name)
   if (made) return made
   const claiming = new Promise<void>((resolve, reject) => {
-    const hold = () => {
+    const hold = async () => {
+      await waitForFiles()
       resolve()
       return new Promise<never>(() => undefined)
     }

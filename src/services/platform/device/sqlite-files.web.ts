@@ -1,5 +1,6 @@
 import { deleteDatabaseAsync } from 'expo-sqlite'
 
+import { listFileHandles, openFolder, SQLITE_FOLDER } from './origin-files.web'
 import { claimDatabase } from './sole-tab.web'
 import type { SqliteFiles } from './sqlite-files'
 
@@ -9,21 +10,11 @@ import type { SqliteFiles } from './sqlite-files'
 
 const headSize = 4096
 
-async function openFolder(name: string) {
-  const root = await navigator.storage.getDirectory()
-  return root.getDirectoryHandle(name, { create: true })
-}
-
-async function listFiles(folder: string): Promise<File[]> {
-  const files: File[] = []
-  for await (const handle of (await openFolder(folder)).values()) {
-    if (handle.kind === 'file') files.push(await (handle as FileSystemFileHandle).getFile())
-  }
-  return files
-}
+const listFiles = async (folder: string): Promise<File[]> =>
+  Promise.all((await listFileHandles(folder)).map((handle) => handle.getFile()))
 
 async function listOpenFiles(): Promise<Map<string, Blob>> {
-  const files = await listFiles('expo-sqlite')
+  const files = await listFiles(SQLITE_FOLDER)
   const named = files.map(async (file) => {
     const path = await file.slice(0, 512).text()
     return [path.split('\0')[0]!.slice(1), file.slice(headSize)] as const
@@ -32,7 +23,7 @@ async function listOpenFiles(): Promise<Map<string, Blob>> {
 }
 
 /** By the user, or by the browser itself. The page goes on with files that are no more. */
-export const isStorageCleared = async (): Promise<boolean> => (await listFiles('expo-sqlite')).length === 0
+export const isStorageCleared = async (): Promise<boolean> => (await listFiles(SQLITE_FOLDER)).length === 0
 
 const listKeptFiles = async () =>
   new Map((await listFiles('damaged')).map((file) => [file.name, file as Blob]))

@@ -80,8 +80,7 @@ export const hasReference = (push: Push): push is KnownPush => Boolean(push.refe
 // Not a scoped key: those go at a sign-out, which a refused session brings about at any moment.
 const storageKey = (userId: string | null) => `pushes:${userId}`
 
-export const listPushes = (userId = getCachedUserId()): Push[] =>
-  kvStorage.getJSON<Push[]>(storageKey(userId)) ?? []
+export const listPushes = (userId = getCachedUserId()): Push[] => kvStorage.getList<Push>(storageKey(userId))
 
 /** As it is now. None once it has ended, or while another account has the register. */
 export const findPush = ({ key }: Push): Push | undefined => listPushes().find((push) => push.key === key)

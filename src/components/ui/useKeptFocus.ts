@@ -1,0 +1,2 @@
+/** Only a browser loses it. */
+export const useKeptFocus = (): void => undefined
