@@ -1569,6 +1569,7 @@ export type Database = {
           notes: string | null
           payment_date: string
           created_at: string
+          paid_before: number | null
         }
         Insert: {
           id?: string
@@ -1580,6 +1581,7 @@ export type Database = {
           notes?: string | null
           payment_date?: string
           created_at?: string
+          paid_before?: number | null
         }
         Update: {
           id?: string
@@ -1591,6 +1593,7 @@ export type Database = {
           notes?: string | null
           payment_date?: string
           created_at?: string
+          paid_before?: number | null
         }
         Relationships: [
           {"foreignKeyName":"pos_expense_payments_expense_id_fkey","referencedRelation":"pos_expenses","columns":["expense_id"],"referencedColumns":["id"],"isOneToOne":false},

@@ -30,6 +30,8 @@ export interface NewExpensePayment {
   id: string
   expense_id: string
   amount: number
+  /** What the payer saw as paid: the backend refuses the payment when somebody else has paid meanwhile. */
+  paid_before?: number
   payment_method: string
   notes?: string
 }

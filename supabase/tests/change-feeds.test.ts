@@ -8,6 +8,7 @@ async function addRows({ client, userId: user_id }: Account): Promise<Record<str
     (await client.from(table).insert(row).select('id').single().throwOnError()).data!.id
   const item_id = await add('pos_items', { name: 'Soda' })
   const payment_id = await add('payments', { reference: randomUUID(), api_source: 'TERMINAL', amount: 1 })
+  const group_id = await add('pos_modifier_groups', { name: 'Extras' })
   const owned = { business_owner_id: user_id }
   return {
     pos_variations: { user_id, item_id },
@@ -17,6 +18,11 @@ async function addRows({ client, userId: user_id }: Account): Promise<Record<str
     shift_logs: { ...owned, clock_in_time: '2026-01-05T08:00:00Z' },
     clock_event_sync_receipts: { ...owned, event_id: randomUUID() },
     menu_order_inquiries: owned,
+    team_members: { ...owned, preferred_name: 'Ada', pin_code: '2468' },
+    pos_taxes: { user_id, name: 'Levy' },
+    pos_tax_items: { user_id, item_id, tax_id: await add('pos_taxes', { name: 'VAT' }) },
+    pos_modifier_options: { user_id, group_id, name: 'Cheese' },
+    pos_item_modifier_groups: { user_id, item_id, group_id },
     pos_recipe_components: { recipe_id: await add('pos_recipes', { name: 'Syrup' }) },
     saved_order_items: { saved_order_id: await add('saved_orders', { ticket_name: 'Ada' }) },
   }

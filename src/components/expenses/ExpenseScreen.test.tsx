@@ -129,6 +129,30 @@ test('"Mark as paid" whose first answer is lost pays once', async () => {
   expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300 }])
 })
 
+test('a payment that a colleague records meanwhile is neither entered twice nor deleted unseen', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />, { size: TABLET })
+  await press(/^Gas Works/)
+  await readAgain()
+  await press('Record Payment')
+  await fill('Payment amount', '100')
+  await shop.add('pos_expense_payments', { expense_id: shop.id, amount: 100 })
+  await press('Record payment')
+  await screen.findAllByText(/^Somebody else has recorded a payment of this bill meanwhile/)
+  expect(await shop.read('pos_expenses')).toMatchObject([{ paid_amount: 100 }])
+
+  await screen.findByText('33% paid')
+  await press('Record payment')
+  await screen.findByText('67% paid')
+  await readAgain()
+  await shop.add('pos_expense_payments', { expense_id: shop.id, amount: 100 })
+  await press('Delete')
+  await answerAlert('Delete')
+  await screen.findByText(/^Not deleted: somebody else has recorded a payment/)
+  await screen.findByText('✓ Fully Paid')
+  expect(await shop.read('pos_expense_payments')).toHaveLength(3)
+})
+
 test('a new bill whose answer is lost is listed, and saved again it stays one bill, paid as far as it is', async () => {
   const shop = await signInToShop()
   await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })

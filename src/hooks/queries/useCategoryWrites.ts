@@ -64,8 +64,8 @@ export function useRemoveCategory() {
     // The steps before the one that failed stay done.
     onFailed: () => stale.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey })),
     refresh: stale,
+    // No toast of a failure: it would lie over the alert that says why.
     success: 'Category deleted successfully',
-    failure: 'Failed to delete category',
   })
   return { ...removal, progress }
 }

@@ -56,8 +56,9 @@ export const useDeleteExpense = () =>
   useWrite({
     write: expenseService.deleteExpense,
     isRepeatable: true,
-    onDone: (_, id) => store().deleteExpense(id),
+    onDone: (_, { id }) => store().deleteExpense(id),
     refresh: [expenseKeys.all],
+    onFailed: readAgain,
     success: { title: 'Expense deleted', message: 'Expense has been deleted successfully' },
     failure: failing('Failed to delete expense'),
   })

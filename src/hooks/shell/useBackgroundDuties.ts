@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 import { followLocalStock } from '@/services/app/catalog-publication'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
+import { followLocation } from '@/services/app/feeds/location'
 import { followModifiers } from '@/services/app/feeds/modifiers'
 import { followSecondPayments } from '@/services/app/feeds/second-payments'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
@@ -29,6 +30,14 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
   useEffect(() => {
     if (isLive && userId && locationId) return followTicketActionPolicy(locationId)
   }, [isLive, userId, locationId])
+
+  useEffect(() => {
+    if (isLive && userId && locationId) return followLocation(userId, locationId)
+  }, [isLive, userId, locationId])
+
+  useEffect(() => {
+    if (isLive && userId) return followModifiers(userId)
+  }, [isLive, userId])
 
   useEffect(() => {
     if (isLive && userId) return followSecondPayments(userId)

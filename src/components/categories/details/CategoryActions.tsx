@@ -86,9 +86,11 @@ export function CategoryActions({ category, noun, itemCount, disabled, onDelete 
         <CategoryDeleteConfirmationModal
           category={category}
           itemCount={itemCount}
-          onConfirmDelete={() => remove({ kind: itemCount > 0 ? 'delete' : 'none' })}
+          onConfirmDelete={() =>
+            remove(itemCount > 0 ? { kind: 'delete', shown: itemCount } : { kind: 'none' })
+          }
           onTransferItems={(target) => remove({ kind: 'transfer', targetId: target?.id ?? null })}
-          onSoftDeleteItems={() => remove({ kind: 'deactivate' })}
+          onSoftDeleteItems={() => remove({ kind: 'deactivate', shown: itemCount })}
           onClose={end}
         />
       )}

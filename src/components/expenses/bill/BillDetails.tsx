@@ -152,6 +152,7 @@ function Actions({ bill, list, onEdit, isPaying, onPay }: BillDetailsProps) {
       id: randomUUID(),
       expense_id: bill.id,
       amount,
+      paid_before: bill.paid_amount,
       payment_method: 'manual',
       notes: 'Marked as paid',
     })
@@ -160,7 +161,7 @@ function Actions({ bill, list, onEdit, isPaying, onPay }: BillDetailsProps) {
   async function handleDeleteExpense() {
     const message = `Are you sure you want to delete ${from}?`
     if (await confirm({ title: 'Delete Bill', message, confirmText: 'Delete', isDestructive: true }))
-      remove.mutate(bill.id)
+      remove.mutate(bill)
   }
 
   return (

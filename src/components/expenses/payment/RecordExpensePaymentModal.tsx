@@ -51,6 +51,7 @@ function PaymentForm({ expense, onClose }: PaymentFormProps) {
           id,
           expense_id: expense.id,
           amount,
+          paid_before: expense.paid_amount,
           payment_method: 'manual',
           notes: notes.trim() || undefined,
         })

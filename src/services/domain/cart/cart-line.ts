@@ -1,6 +1,7 @@
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Department, Discount, ItemVariation } from '@/types/catalog'
+import { toCents } from '@/utils/money'
 import { withoutNoise } from '@/utils/numbers'
 
 import { optionsKey } from '../ticket-service/line-comparison'
@@ -66,18 +67,20 @@ const idOf = (variationId: string, modifiers?: CartLineModifier[]): string => {
 }
 
 /**
- * The line that holds the same variation with the same options. A ticket's lines have ids of their own and totals
- * agreed earlier: nothing joins them.
+ * The line that holds the same variation with the same options, at the same price: it may have changed since, and the
+ * cashier has tapped the new one. A ticket's lines have ids of their own and totals agreed earlier: nothing joins
+ * them.
  */
 export const findLineFor = (
   lines: CartLine[],
-  variationId: string,
+  { id, price }: Pick<ItemVariation, 'id' | 'price'>,
   modifiers?: CartLineModifier[],
 ): CartLine | undefined =>
   lines.find(
     (line) =>
-      line.variation_id === variationId &&
-      line.id.startsWith(variationId) &&
+      line.variation_id === id &&
+      line.id.startsWith(id) &&
+      toCents(unitPriceOf(line)) === toCents((line.customPrice ?? price) + modifiersTotalOf(modifiers)) &&
       optionsKey(line.modifiers) === optionsKey(modifiers),
   )
 

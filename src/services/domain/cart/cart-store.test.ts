@@ -104,6 +104,26 @@ test('after its options have changed, a line takes only what it now holds', () =
   expect(cart.getState().items[0]!.modifiers).toBeUndefined()
 })
 
+test('what is added after a change of price costs the new one, what was there the old one', () => {
+  const cart = createCart()
+  const { addItem, updateItemPrice } = cart.getState()
+  addItem(chapati())
+  addItem(chapati({ price: 12 }), null, 2)
+  expect(goods(cart)).toEqual([
+    ['V', 1, 10],
+    ['V#2', 2, 24],
+  ])
+  updateItemPrice('V', 8)
+  addItem(chapati({ price: 12 }))
+  expect(goods(cart)[0]).toEqual(['V', 2, 16])
+
+  for (const price of [2, 3]) addItem(chapati(), null, 1, [option('a', price)])
+  expect(goods(cart).slice(2)).toEqual([
+    ['V::a', 1, 12],
+    ['V::a#2', 1, 13],
+  ])
+})
+
 test('a line of a ticket keeps the total that it came with', () => {
   const cart = createCart()
   const item = chapati()

@@ -169,7 +169,7 @@ export function createCart() {
         if (quantity === 0) return false
 
         const { items, currentTicketId: ticketId } = get()
-        const held = rules.findLineFor(items, variation.id, modifiers)
+        const held = rules.findLineFor(items, variation, modifiers)
         const available = getAvailableStock(item, variation)
         const wanted = normalizeStockQuantity(held?.quantity) + quantity
         if (wanted > available && isTrackedVariation(item, variation) && !mayExceedStock()) {

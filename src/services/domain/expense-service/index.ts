@@ -17,6 +17,7 @@ import type {
   VendorChanges,
 } from '@/types/expense'
 import type { Edit } from '@/utils/changes'
+import { RefusedError } from '@/utils/errors'
 import { toCents } from '@/utils/money'
 
 import { getExpenseCategoryInfo } from './categories'
@@ -24,6 +25,8 @@ import { summarize } from './figures'
 
 const WITH_VENDOR = '*, vendor:pos_vendors(*)'
 const UNIQUE_VIOLATION = '23505'
+const PAID_MEANWHILE =
+  'Not deleted: somebody else has recorded a payment of this bill meanwhile. Check the bill first.'
 
 const vendors = () => supabase.from('pos_vendors')
 const bills = () => supabase.from('pos_expenses')
@@ -91,8 +94,11 @@ export const expenseService = {
     return expenseService.getExpense(id)
   },
 
-  async deleteExpense(id: string): Promise<void> {
-    await ask(bills().delete().eq('id', id))
+  /** With its payments. Refused when there are others than the caller has seen. */
+  async deleteExpense({ id, paid_amount }: Pick<Expense, 'id' | 'paid_amount'>): Promise<void> {
+    const deleted = await ask(bills().delete().match({ id, paid_amount }).select('id'))
+    if (deleted.length === 0 && (await ask(bills().select('id').eq('id', id))).length > 0)
+      throw new RefusedError(PAID_MEANWHILE)
   },
 
   getExpensePayments: (expenseId: string): Promise<ExpensePayment[]> =>

@@ -46,12 +46,12 @@ test.each<{ why: string; fate: (food: string) => ItemsFate; left: string[] }>([
   },
   {
     why: 'deactivated items lose their category',
-    fate: () => ({ kind: 'deactivate' }),
+    fate: () => ({ kind: 'deactivate', shown: 2 }),
     left: ['Cola - off', 'Old - off', 'Sold - off'],
   },
   {
     why: 'of deleted items the sold one stays in the records',
-    fate: () => ({ kind: 'delete' }),
+    fate: () => ({ kind: 'delete', shown: 2 }),
     left: ['Sold - off'],
   },
 ])('$why', async ({ fate, left }) => {
@@ -64,7 +64,9 @@ test.each<{ why: string; fate: (food: string) => ItemsFate; left: string[] }>([
 test('a subcategory, even an inactive one, refuses the deletion before any item is changed', async () => {
   const shop = await openShop()
   await shop.add('pos_categories', 'Teas', { parent_id: shop.drinks, is_active: false })
-  await expect(removeCategory(shop.drinks, { kind: 'delete' })).rejects.toThrow('with 1 subcategories')
+  await expect(removeCategory(shop.drinks, { kind: 'delete', shown: 2 })).rejects.toThrow(
+    'with 1 subcategories',
+  )
   expect(await shop.items()).toEqual(UNTOUCHED)
 })
 
@@ -78,15 +80,27 @@ test('a category that looked empty is kept while it has active items; inactive o
   expect(await shop.items()).toEqual(['Cola - off', 'Old - off', 'Sold - off', 'Stew Food on'])
 })
 
+test('items that a colleague has put into the category since are neither deleted nor hidden', async () => {
+  const shop = await openShop()
+  await shop.add('pos_items', 'New', { category_id: shop.drinks })
+  for (const kind of ['delete', 'deactivate'] as const)
+    await expect(removeCategory(shop.drinks, { kind, shown: 2 })).rejects.toThrow('has 3 items by now, not 2')
+  expect(await shop.items()).toEqual(['Cola Drinks on', 'New Drinks on', ...UNTOUCHED.slice(1)])
+})
+
 test('a failed step ends the chain, and a second run completes it', async () => {
   const shop = await openShop()
   await failNext(shop.userId, 'PATCH', 'pos_items')
-  await expect(removeCategory(shop.drinks, { kind: 'deactivate' })).rejects.toThrow('Failed to deactivate')
+  await expect(removeCategory(shop.drinks, { kind: 'deactivate', shown: 2 })).rejects.toThrow(
+    'Failed to deactivate',
+  )
   expect(await shop.items()).toEqual(UNTOUCHED)
 
   await failNext(shop.userId, 'DELETE', 'pos_categories')
-  await expect(removeCategory(shop.drinks, { kind: 'deactivate' })).rejects.toThrow('Failed to delete')
-  await removeCategory(shop.drinks, { kind: 'deactivate' })
+  await expect(removeCategory(shop.drinks, { kind: 'deactivate', shown: 2 })).rejects.toThrow(
+    'Failed to delete',
+  )
+  await removeCategory(shop.drinks, { kind: 'deactivate', shown: 2 })
   expect(await shop.exists()).toBe(false)
 })
 

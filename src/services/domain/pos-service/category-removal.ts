@@ -1,12 +1,19 @@
 import { readAll } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
+import { counted } from '@/utils/counted'
+import { RefusedError } from '@/utils/errors'
 
 import { CategoryInUseError, deleteCategory, refuseWithSubcategories } from './category-changes'
 import { deleteItem, softDeleteItemsBulk, updateItemCategoryBulk } from './item-changes'
 
-/** What becomes of a deleted category's items. With "none" the user saw none, and no active one is touched. */
+/**
+ * What becomes of a deleted category's items. With "none" the user saw none, and no active one is touched. `shown` is how
+ * many active ones the user was asked about.
+ */
 export type ItemsFate =
-  { kind: 'none' | 'deactivate' | 'delete' } | { kind: 'transfer'; targetId: string | null }
+  | { kind: 'none' }
+  | { kind: 'deactivate' | 'delete'; shown: number }
+  | { kind: 'transfer'; targetId: string | null }
 
 /** Inactive ones too. */
 const listItems = (categoryId: string) =>
@@ -33,6 +40,10 @@ export async function removeCategory(id: string, fate: ItemsFate, onProgress?: (
   const active = items.filter(({ is_active }) => is_active)
 
   if (fate.kind === 'none' && active.length > 0) throw new CategoryInUseError(active.length, 'items')
+  if ('shown' in fate && active.length > fate.shown) {
+    const now = `The category has ${counted(active.length, 'item')} by now, not ${fate.shown}.`
+    throw new RefusedError(`${now} Look at them before you delete it.`)
+  }
   if (fate.kind === 'deactivate' && !(await softDeleteItemsBulk(idsOf(active)))) {
     throw new Error('Failed to deactivate items')
   }

@@ -3,6 +3,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, TeamMember } from '@/types/team'
 import { messageOf } from '@/utils/errors'
+import { isTrue } from '@/utils/is-true'
 import { isRecoveryTimeoutError, withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
@@ -110,6 +111,17 @@ export async function leaveIfEndedElsewhere(): Promise<void> {
   if (!currentSession || !(await teamService.endIfClosedElsewhere(currentSession.id))) return
   const store = useTeamStore.getState()
   if (store.currentSession?.id === currentSession.id) store.setActiveTeamContext(null, null)
+}
+
+/** What another register has made of the operator: other rights hold at once, and whoever was dismissed leaves. */
+export async function renewOperator(): Promise<void> {
+  const { currentTeamMember: known } = useTeamStore.getState()
+  const member = known && (await teamService.getTeamMemberById(known.id))
+  const { currentTeamMember, currentSession, setCurrentTeamMember } = useTeamStore.getState()
+  if (!member || currentTeamMember?.id !== member.id) return
+  if (currentSession && !isTrue(member.is_active)) return clockOutPrevious(currentSession)
+  setCurrentTeamMember(member)
+  teamService.setCurrentTeamMember(member)
 }
 
 async function clockIn(member: TeamMember, location: Place): Promise<PinClockIn> {
