@@ -104,9 +104,6 @@ test('a sign-out that the backend refuses leaves a register that works', async (
   await context.route(refused, (request) => request.fulfill({ status: 500, json: {} }))
   await signOut(page)
   await expect(page.getByText('The server has a problem. Please try again.')).toBeVisible()
-  // Her work has ended by then, so whoever goes on enters a PIN.
-  await expect(pad).toBeVisible()
-  await page.keyboard.type(OWNER_PIN)
   await expect(page.getByRole('button', { name: 'Clock Out' })).toBeVisible()
   await page.getByRole('tab', { name: 'Checkout' }).click()
   await sell(page, 'Chai')

@@ -6,7 +6,7 @@ import {
 } from '@/services/app/location-switch'
 import { createSessionKeeper } from '@/services/app/session/keeper'
 import { teamService } from '@/services/domain/team-service'
-import { clockInWithPin } from '@/services/domain/team-service/clock-in'
+import { clockInWithPin, leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { deviceEvents } from '@/services/platform/events'
 import { isDeviceOnline } from '@/services/platform/online'
 import { queryClient } from '@/services/platform/query-client'
@@ -23,6 +23,8 @@ export type StaffStep =
   | { step: 'clock out' }
   | { step: 'switch'; locationId: string }
   | { step: 'sign out' }
+  /** What the register does when the clock's feed tells of a change elsewhere. */
+  | { step: 'hear' }
 
 /** What the staff does at a driven register, at an hour of the day that `dayStart` began. */
 export type StaffOrder = StaffStep & { do: 'staff'; dayStart: number; hour: number }
@@ -75,5 +77,8 @@ export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
       return switchTo(order.locationId)
     case 'sign out':
       return keeper.signOut()
+    case 'hear':
+      await teamService.syncOfflineClockSessions()
+      return leaveIfEndedElsewhere()
   }
 }

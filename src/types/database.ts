@@ -98,6 +98,8 @@ export type Database = {
           is_active: boolean
           created_at: string
           updated_at: string
+          seen_at: string[]
+          ends_work: boolean
         }
         Insert: {
           id?: string
@@ -111,6 +113,8 @@ export type Database = {
           is_active?: boolean
           created_at?: string
           updated_at?: string
+          seen_at?: string[]
+          ends_work?: boolean
         }
         Update: {
           id?: string
@@ -124,6 +128,8 @@ export type Database = {
           is_active?: boolean
           created_at?: string
           updated_at?: string
+          seen_at?: string[]
+          ends_work?: boolean
         }
         Relationships: [
           {"foreignKeyName":"clock_sessions_team_member_id_fkey","referencedRelation":"team_members","columns":["team_member_id"],"referencedColumns":["id"],"isOneToOne":false},

@@ -71,7 +71,11 @@ export interface ClockSession {
 }
 
 /** As a table holds it: SQLite keeps true as 1. */
-export type StoredClockSession = Omit<ClockSession, 'is_active'> & { is_active?: boolean | number | null }
+export type StoredClockSession = Omit<ClockSession, 'is_active'> & {
+  is_active?: boolean | number | null
+  /** Ended by a clock-out, after which the member is at work nowhere. */
+  ends_work?: boolean | number | null
+}
 
 /** A scheduled shift. */
 export type Shift = Omit<Row<'pos_shifts'>, 'user_id'> & { user_id?: string; business_owner_id?: string }

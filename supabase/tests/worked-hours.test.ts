@@ -51,3 +51,94 @@ test.each([
     { clock_out_time: at('16:20'), actual_hours: 8.33, status: 'completed' },
   ])
 })
+
+describe('with a session at each of two registers', () => {
+  const DAY = Date.parse('2026-01-05T00:00:00Z')
+  const hour = (count: number) => new Date(DAY + count * 3_600_000).toISOString()
+
+  interface Told {
+    from: number
+    until: number
+    /** By a clock-out, and not by the sign-out of the register. */
+    isClockOut?: boolean
+    seen?: number[]
+  }
+
+  /** Every order in which the news of both can arrive: each register tells of a clock-in before its end. */
+  const ORDERS = ['AaBb', 'ABab', 'ABba', 'BAab', 'BAba', 'BbAa', 'aBb', 'BbaAa', 'aBba', 'bAa', 'ab', 'ba']
+
+  async function sumHours(order: string, sessions: Record<string, Told>) {
+    const { data: member } = await client
+      .from('team_members')
+      .insert({ preferred_name: 'Ada', pin_code: String(nextPin++) })
+      .select('id')
+      .single()
+      .throwOnError()
+    const ids: Record<string, string> = { a: randomUUID(), b: randomUUID() }
+    for (const letter of order) {
+      const register = letter.toLowerCase()
+      const { from, until, isClockOut = true, seen = [] } = sessions[register]!
+      const isOpen = letter !== register
+      const common = { team_member_id: member.id, clock_in_time: hour(from) }
+      const end = { clock_out_time: isOpen ? null : hour(until) }
+      const session = { id: ids[register], ...common, ...end, is_active: isOpen }
+      const facts = { ends_work: !isOpen && isClockOut, seen_at: isOpen ? [] : seen.map(hour) }
+      const hoursHere = isOpen ? null : until - from
+      await client
+        .from('clock_sessions')
+        .upsert({ ...session, ...facts, total_hours: hoursHere })
+        .throwOnError()
+      const log = { id: ids[register], clock_session_id: ids[register], ...common, ...end }
+      const status = isOpen ? 'active' : 'completed'
+      await client
+        .from('shift_logs')
+        .upsert({ ...log, status, actual_hours: hoursHere })
+        .throwOnError()
+    }
+    const mine = { team_member_id: member.id }
+    const { data: rows } = await client.from('clock_sessions').select('total_hours, is_active').match(mine)
+    const { data: logs } = await client.from('shift_logs').select('actual_hours, status').match(mine)
+    expect([
+      rows!.some(({ is_active }) => is_active),
+      logs!.some(({ status }) => status === 'active'),
+    ]).toEqual([false, false])
+    return [
+      rows!.reduce((sum, { total_hours }) => sum + total_hours, 0),
+      logs!.reduce((sum, { actual_hours }) => sum + actual_hours, 0),
+    ]
+  }
+  let nextPin = 1000
+
+  test.each<{ why: string; a: Told; b: Told; hours: number }>([
+    { why: 'one after the other', a: { from: 8, until: 11 }, b: { from: 12, until: 16 }, hours: 7 },
+    { why: 'left for the other one', a: { from: 8, until: 13 }, b: { from: 12, until: 16 }, hours: 8 },
+    {
+      why: 'the first is left open until the shop closes',
+      a: { from: 8, until: 20, isClockOut: false },
+      b: { from: 12, until: 16 },
+      hours: 8,
+    },
+    {
+      why: 'only signed out at the second, and at work at the first',
+      a: { from: 8, until: 18 },
+      b: { from: 12, until: 13, isClockOut: false },
+      hours: 10,
+    },
+    {
+      why: 'home for two hours after the second, then back at the first',
+      a: { from: 8, until: 18, seen: [15, 17] },
+      b: { from: 12, until: 13 },
+      hours: 8,
+    },
+    {
+      why: 'back at the first before somebody else takes the second',
+      a: { from: 8, until: 18, seen: [12.5] },
+      b: { from: 12, until: 13 },
+      hours: 10,
+    },
+  ])('$hours hours, in whatever order they are told: $why', async ({ a, b, hours: worked }) => {
+    const sums: Record<string, number[]> = {}
+    for (const order of ORDERS) sums[order] = await sumHours(order, { a, b })
+    expect(sums).toEqual(Object.fromEntries(ORDERS.map((order) => [order, [worked, worked]])))
+  })
+})

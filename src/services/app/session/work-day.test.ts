@@ -59,3 +59,112 @@ test('a day on two registers, with a switch, a sign-out and a lost network: ever
   expect(await readHours('clock_sessions', 'total_hours')).toEqual({ Ada: 8, Ben: 5 })
   expect(await readHours('shift_logs', 'actual_hours')).toEqual({ Ada: 8, Ben: 5 })
 })
+
+/** What happens at two registers, hour by hour. Ada enters her PIN, or clocks out; Ben enters his, and takes over. */
+const DAYS: { why: string; day: string; worked: [from: number, until: number][] }[] = [
+  {
+    why: 'the first register tells of her lunch when she is long at work at the second',
+    day: '8 counter Ada, 9 counter offline, 11 counter out, 12 office Ada, 15 counter online, 16 office out',
+    worked: [
+      [8, 11],
+      [12, 16],
+    ],
+  },
+  {
+    why: 'and when she has gone home',
+    day: '8 counter Ada, 9 counter offline, 11 counter out, 12 office Ada, 14 office out, 15 counter online',
+    worked: [
+      [8, 11],
+      [12, 14],
+    ],
+  },
+  {
+    why: 'she is clocked out at the first, without a network, after she has come to the second',
+    day: '8 counter Ada, 9 counter offline, 12 office Ada, 13 counter out, 15 counter online, 16 office out',
+    worked: [[8, 16]],
+  },
+  {
+    why: 'she goes home from the second, and the first is left open until Ben comes',
+    day: '8 counter Ada, 9 office Ben, 12 office Ada, 16 office out, 19 counter Ben, 20 counter out',
+    worked: [[8, 16]],
+  },
+  {
+    why: 'and has no network',
+    day: '8 counter Ada, 9 counter offline, 12 office Ada, 16 office out, 19 counter Ben, 20 counter online',
+    worked: [[8, 16]],
+  },
+  {
+    why: 'a PIN at the second ends nothing at the first',
+    day: '8 counter Ada, 9 office Ben, 10 office Ada, 11 counter Ada, 12 office Ben, 16 counter out, 17 office out',
+    worked: [[8, 16]],
+  },
+  {
+    why: 'back from a break at the first, which has not heard that she went',
+    day: '8 counter Ada, 9 counter offline, 10 office Ada, 12 office out, 13 counter Ada, 17 counter out, 18 counter online',
+    worked: [
+      [8, 12],
+      [13, 17],
+    ],
+  },
+  {
+    why: 'the second tells of her break when she is back at the first',
+    day: '8 counter Ada, 9 office offline, 10 office Ada, 12 office out, 13 counter Ada, 15 office online, 17 counter out',
+    worked: [
+      [8, 12],
+      [13, 17],
+    ],
+  },
+  {
+    why: 'and when she has gone home',
+    day: '8 counter Ada, 9 office offline, 10 office Ada, 12 office out, 13 counter Ada, 17 counter out, 18 office online',
+    worked: [
+      [8, 12],
+      [13, 17],
+    ],
+  },
+]
+
+describe('on two registers, one of which loses its network', () => {
+  let shop: Awaited<ReturnType<typeof foundShop>>
+  let registers: Record<string, ReturnType<typeof openRegister>>
+  const adas: string[] = []
+  const pinOf = (name: string, index: number) => String((name === 'Ada' ? 3000 : 4000) + index)
+
+  beforeAll(async () => {
+    shop = await foundShop()
+    // Each day has its own two, because it is the same day again.
+    const hire = (name: string, index: number) =>
+      shop.add('team_members', {
+        preferred_name: `${name} ${index}`,
+        pin_code: pinOf(name, index),
+        business_owner_id: shop.userId,
+      })
+    for (const index of DAYS.keys()) {
+      adas.push(await hire('Ada', index))
+      await hire('Ben', index)
+    }
+    registers = { counter: openRegister(shop), office: openRegister(shop) }
+    for (const register of Object.values(registers)) await register.signIn(8)
+  })
+
+  test.each(DAYS.map((row, index) => ({ ...row, index })))('$why', async ({ day, worked, index }) => {
+    for (const line of day.split(', ')) {
+      const [hour, name, what] = line.split(' ') as [string, string, string]
+      const register = registers[name]!
+      if (what.endsWith('line')) await register.connect(what === 'online')
+      else if (what === 'out') await register.at(Number(hour), { step: 'clock out' })
+      else await register.at(Number(hour), { step: 'PIN', pin: pinOf(what, index) })
+      // The one at which it happened tells first.
+      const others = Object.keys(registers).filter((other) => other !== name)
+      for (const one of [name, ...others]) await registers[one]!.at(Number(hour), { step: 'hear' })
+    }
+
+    const hours = worked.reduce((sum, [from, until]) => sum + until - from, 0)
+    const ofAda = { team_member_id: adas[index] }
+    const sumOf = async (table: string, column: string) =>
+      (await shop.read(table, ofAda))!.reduce((sum, row) => sum + row[column], 0)
+    expect(await shop.read('clock_sessions', { ...ofAda, is_active: true })).toEqual([])
+    expect(await sumOf('clock_sessions', 'total_hours')).toBeCloseTo(hours, 1)
+    expect(await sumOf('shift_logs', 'actual_hours')).toBeCloseTo(hours, 1)
+  })
+})

@@ -12,8 +12,6 @@ import { tryPin } from './pin-tries'
 
 const LOOKUP_LIMIT_MS = 12_000
 const CLOCK_WRITE_LIMIT_MS = 15_000
-/** Where waiters take turns at one register, the next one does not wait for a question to the backend. */
-const SHORT_SESSION_MS = 3_600_000
 
 /** The member who now operates this register, or what to tell the person at it. */
 export type PinClockIn = { member: TeamMember } | { error: string }
@@ -42,12 +40,10 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
     const open = await findOpenSession(location?.id)
     if (open?.team_member_id === member.id) {
       const session = { ...open, is_active: true }
-      // One from another register runs here from now on, also over a restart.
-      if (!(await isHere(session))) await teamService.cachePendingClockSession(session)
       teamService.setCurrentSession(session)
       teamService.setCurrentTeamMember(member)
-      beginAnewIfEnded(session, member, location).catch((error) =>
-        console.error('No new session could begin:', error),
+      goOn(session, member, location).catch((error) =>
+        console.error('Not noted that the member goes on:', error),
       )
       return admit(session, member, location?.id)
     }
@@ -65,50 +61,49 @@ export async function clockInWithPin(pin: string): Promise<PinClockIn> {
   }
 }
 
+/**
+ * The one that runs at this register. Whoever is at work at another one begins a session of their own here: only so can
+ * each register tell later, in whatever order, what happened at it.
+ */
 async function findOpenSession(locationId?: string): Promise<ClockSession | null> {
-  const held = useTeamStore.getState().currentSession
-  if (held && (!held.location_id || !locationId || held.location_id === locationId)) return held
-  return withRecoveryTimeout(
-    teamService.getCurrentActiveSession(locationId),
-    LOOKUP_LIMIT_MS,
-    'Clock session lookup',
-  )
+  const { currentSession } = useTeamStore.getState()
+  const isOfLocation =
+    !currentSession?.location_id || !locationId || currentSession.location_id === locationId
+  const held =
+    currentSession && isOfLocation ? currentSession : await teamService.findHeldSession(locationId ?? null)
+  return held && (await isOpenHere(held)) ? held : null
 }
 
-/** Whether somebody has worked under it at this register. */
-const isHere = async ({ id }: ClockSession): Promise<boolean> =>
-  (await teamService.getCachedPendingSessionById(id)) !== null
+const isOpenHere = async ({ id }: ClockSession): Promise<boolean> =>
+  (await teamService.getCachedPendingSessionById(id))?.is_active === true
 
-/**
- * One operator per register: whoever was clocked in here leaves. A colleague at another register of the location
- * stays clocked in, because a session that is closed takes no more hours.
- */
+/** One operator per register: whoever was clocked in here leaves. */
 async function clockOutPrevious(session: ClockSession): Promise<void> {
-  const isShort = Date.now() - Date.parse(session.clock_in_time) < SHORT_SESSION_MS
-  if ((await isHere(session)) && (isShort || !(await teamService.endIfClosedElsewhere(session.id)))) {
-    await withRecoveryTimeout(
-      teamService.clockOut(session.id, 'Clocked out during team member switch'),
-      CLOCK_WRITE_LIMIT_MS,
-      'Clock out',
-    )
-  }
+  await withRecoveryTimeout(
+    teamService.clockOut(session.id, 'Clocked out during team member switch'),
+    CLOCK_WRITE_LIMIT_MS,
+    'Clock out',
+  )
   useTeamStore.getState().setActiveTeamContext(null, null)
 }
 
 type Place = { id: string; name: string } | null
 
 /** The member may have clocked out at another register since. Nobody waits for the answer. */
-async function beginAnewIfEnded(ended: ClockSession, member: TeamMember, location: Place): Promise<void> {
-  if (!(await teamService.endIfClosedElsewhere(ended.id))) return
+async function goOn({ id }: ClockSession, member: TeamMember, location: Place): Promise<void> {
+  const now = new Date().toISOString()
+  if (!(await teamService.endIfClosedElsewhere(id))) return teamService.noteSeen(id, now)
   const { currentSession, setCurrentSession } = useTeamStore.getState()
-  if (currentSession?.id !== ended.id) return
+  if (currentSession?.id !== id) return
   setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
 }
 
 /** Whoever was clocked out at another register meanwhile enters the PIN again, which begins a new session. */
 export async function leaveIfEndedElsewhere(): Promise<void> {
   const { currentSession } = useTeamStore.getState()
-  if (!currentSession || !(await teamService.endIfClosedElsewhere(currentSession.id))) return
+  // One that has ended here is no news: a sign-out did it, which may yet be refused.
+  if (!currentSession || !(await isOpenHere(currentSession))) return
+  if (!(await teamService.endIfClosedElsewhere(currentSession.id))) return
   const store = useTeamStore.getState()
   if (store.currentSession?.id === currentSession.id) store.setActiveTeamContext(null, null)
 }

@@ -56,7 +56,10 @@ export async function clockIn(
   return inTurn(async () => {
     const locationId = givenLocationId || getCurrentLocationId()
     const open = await teamSyncService.getActiveOfflineClockSession(memberId)
-    if (open) return takeUp(operator, open)
+    if (open) {
+      await teamSyncService.noteSeen(open.id, new Date().toISOString())
+      return takeUp(operator, open)
+    }
 
     void persistDebugLog('info', 'TeamService', 'Local-first clock-in', {
       teamMemberId: memberId,
@@ -148,6 +151,7 @@ async function closeSession(session: ClockSession, notes: Text): Promise<ClockSe
     clock_out_time: time,
     total_hours: hoursWorked(session.clock_in_time, time),
     is_active: false,
+    ends_work: true,
     notes: notes || session.notes,
   }
   const closed = { ...session, ...changes }

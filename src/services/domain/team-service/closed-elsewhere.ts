@@ -2,6 +2,7 @@ import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
 
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { inTurn } from './held-session'
 import { type Operator, setOperator } from './operator'
 import { askBriefly } from './patience'
@@ -16,13 +17,19 @@ async function findClosed(id: string): Promise<ClockSession | null> {
   return (await supabase.from('clock_sessions').select('*').match(closed).maybeSingle().throwOnError()).data
 }
 
-/**
- * Whether another register has closed the session. Then it must not go on here: the backend never lengthens a closed
- * session, so further hours in it would be lost.
- */
+/** A clock-out elsewhere may be older than what happened here, of which the backend has not heard. */
+async function findClosedForGood(id: string): Promise<ClockSession | null> {
+  const closed = await findClosed(id)
+  if (!closed || !(await teamSyncService.getOfflineClockSessionById(id))?.is_active) return closed
+  await teamSyncService.updateOfflineClockSession(id, {})
+  await teamSyncService.syncPendingClockSessions()
+  return findClosed(id)
+}
+
+/** Whether the session has ended at another register. Then it must not go on here: further hours in it would be lost. */
 export async function endIfClosedElsewhere(operator: Operator, sessionId: string): Promise<boolean> {
   try {
-    const closed = await askBriefly('Closed session lookup', () => findClosed(sessionId))
+    const closed = await askBriefly('Closed session lookup', () => findClosedForGood(sessionId))
     if (!closed) return false
     await inTurn(async () => {
       await closeCopy(sessionId, closed)

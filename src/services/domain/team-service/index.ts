@@ -22,6 +22,7 @@ import * as clock from './clock'
 import * as gate from './clock-gate'
 import { endIfClosedElsewhere } from './closed-elsewhere'
 import * as directory from './directory'
+import { findHeldSession } from './held-session'
 import * as roles from './job-roles'
 import * as records from './member-records'
 import * as members from './members'
@@ -104,11 +105,13 @@ export class TeamService implements Operator {
   writeClockInSideEffects = clock.writeClockInSideEffects
   writeClockOutSideEffects = clock.writeClockOutSideEffects
   getCurrentActiveSession = getCurrentActiveSession.bind(null, this)
+  findHeldSession = findHeldSession.bind(null, this)
   endIfClosedElsewhere = endIfClosedElsewhere.bind(null, this)
   autoClockOutActiveSessions = autoClockOutActiveSessions.bind(null, this)
   cachePendingClockSession = copies.cachePendingClockSession
   markPendingClockOut = copies.markPendingClockOut
   getCachedPendingSessionById = copies.getCachedPendingSessionById
+  noteSeen = (sessionId: string, time: string) => teamSyncService.noteSeen(sessionId, time)
   getTeamMemberSessions = records.getTeamMemberSessions
 
   // Who has to clock in

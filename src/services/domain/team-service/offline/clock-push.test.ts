@@ -5,6 +5,8 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { signUpOwner } from '@test/backend'
 import { aMember, aSession } from '@test/team'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
+import { insertRows } from '@/services/platform/database/rows'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -84,6 +86,24 @@ test('a clock-out while the clock-in is on its way is sent after it', async () =
   await teamSyncService.syncPendingClockSessions()
   expect(await readSession(id)).toMatchObject({ is_active: false, total_hours: 1 })
   expect(await teamSyncService.getPendingSyncCount()).toBe(0)
+})
+
+test('a session tells when its member was seen here: by PINs and sales, once in five minutes', async () => {
+  const session = await openSession({ clock_in_time: minute(0) })
+  const log = await openShiftLog(session)
+  for (const count of [10, 11, 90]) await teamSyncService.noteSeen(session.id, minute(count))
+  const sale = { reference: 'A', api_source: 'CASH', amount: 1000, product: 'Soda', callback: '', hash: '' }
+  const customer = { client_username: 'Olive', mobile_no: '', callback_status: 'Success' }
+  await writeTransaction((tx) =>
+    insertRows(
+      tx,
+      'payments',
+      [40, 42].map((count) => ({ ...sale, ...customer, shift_log_id: log.id, created_at: minute(count) })),
+    ),
+  )
+  await teamSyncService.syncPendingClockSessions()
+  const { seen_at } = (await readSession(session.id))!
+  expect(seen_at.map((time: string) => new Date(time).toISOString())).toEqual([10, 40, 90].map(minute))
 })
 
 test('events go 25 at a time, the oldest first; a session that arrives settles its own', async () => {

@@ -7,7 +7,7 @@ import type { ShiftLog, StoredClockSession } from '@/types/team'
 import { isTrue } from '@/utils/is-true'
 
 import { pushInOrder } from '@/services/platform/push-pending'
-import { type ClockEvent, emptyAsNull } from './clock-records'
+import { type ClockEvent, emptyAsNull, listSeen } from './clock-records'
 import { log } from './diagnostics'
 
 // How the clock's pending rows reach the backend. Each push answers how many it has taken.
@@ -130,7 +130,7 @@ export const pushClockSessions = (): Promise<number> =>
     table: 'offline_clock_sessions',
     condition: `sync_status = 'pending' AND coalesce(conflict_status, '') = ''`,
     name: 'clock session',
-    send: (session) =>
+    send: async (session) =>
       supabase.from('clock_sessions').upsert({
         id: session.id,
         team_member_id: session.team_member_id,
@@ -140,6 +140,8 @@ export const pushClockSessions = (): Promise<number> =>
         location_id: session.location_id,
         notes: session.notes,
         is_active: isTrue(session.is_active),
+        ends_work: isTrue(session.ends_work),
+        seen_at: await listSeen(session.id),
       }),
     contextOf: ({ id }) => ({ sessionId: id }),
     // The session tells all that its events do.

@@ -85,13 +85,39 @@ export const createOfflineClockSession = (
 
 export const updateOfflineClockSession = (
   sessionId: string,
-  updates: Partial<Pick<ClockSession, 'clock_out_time' | 'total_hours' | 'notes' | 'is_active'>>,
+  updates: Partial<
+    Pick<StoredClockSession, 'clock_out_time' | 'total_hours' | 'notes' | 'is_active' | 'ends_work'>
+  >,
   given?: SqliteConnection,
 ): Promise<void> =>
   orLog('Failed to update offline clock session', async () => {
     await updatePending('offline_clock_sessions', sessionId, updates, given)
     log('info', 'Updated offline clock session', { sessionId, updates })
   })
+
+/** The member has entered the PIN in an open session again. The backend need not hear of it before the end. */
+export async function noteSeen(sessionId: string, time: string): Promise<void> {
+  const sql = `UPDATE offline_clock_sessions SET seen_at = json_insert(coalesce(seen_at, '[]'), '$[#]', ?) WHERE id = ?`
+  await writeTransaction((tx) => tx.run(sql, [time, sessionId]))
+}
+
+/**
+ * When the member was seen at this register during the session, by a PIN or a sale. Once in five minutes is enough to
+ * tell where they were at work.
+ */
+export async function listSeen(sessionId: string): Promise<string[]> {
+  const sql = `
+    SELECT min(time) AS time FROM (
+      SELECT value AS time FROM offline_clock_sessions, json_each(coalesce(seen_at, '[]'))
+      WHERE offline_clock_sessions.id = ?
+      UNION ALL
+      SELECT created_at FROM payments
+      WHERE shift_log_id IN (SELECT id FROM offline_shift_logs WHERE clock_session_id = ?)
+    ) GROUP BY unixepoch(time) / 300 ORDER BY time`
+  // A read that fails must not look like a member who was never here.
+  const rows = await writeTransaction((tx) => tx.all<{ time: string }>(sql, [sessionId, sessionId]))
+  return rows.map(({ time }) => time)
+}
 
 type StoredSession = StoredClockSession & { sync_status: SyncStatus; conflict_status: string | null }
 

@@ -41,6 +41,7 @@ export class TeamSyncService {
 
   createOfflineClockSession = clock.createOfflineClockSession
   updateOfflineClockSession = clock.updateOfflineClockSession
+  noteSeen = clock.noteSeen
   getActiveOfflineClockSession = clock.getActiveOfflineClockSession
   getOfflineClockSessionById = clock.getOfflineClockSessionById
   createOfflineShiftLog = clock.createOfflineShiftLog

@@ -104,6 +104,7 @@ export const salesTables: Table[] = [
       idx_payments_missing_links: 'missing_links',
       idx_payments_client_txn: 'client_txn_id',
       idx_payments_sale: 'sale_id',
+      idx_payments_shift_log: 'shift_log_id',
       idx_payments_awaits_money: awaitsMoney,
     },
   },

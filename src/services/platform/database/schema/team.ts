@@ -50,6 +50,9 @@ export const teamTables: Table[] = [
       location_id: 'TEXT',
       notes: 'TEXT',
       is_active: 'INTEGER DEFAULT 1',
+      // A JSON list of times.
+      seen_at: 'TEXT',
+      ends_work: 'INTEGER DEFAULT 0',
       sync_status: "TEXT DEFAULT 'pending'",
       created_at: "TEXT DEFAULT (datetime('now'))",
       updated_at: "TEXT DEFAULT (datetime('now'))",
@@ -58,7 +61,14 @@ export const teamTables: Table[] = [
       server_synced_at: 'TEXT',
       conflict_status: 'TEXT',
     },
-    later: ['sync_attempts', 'last_sync_error', 'server_synced_at', 'conflict_status'],
+    later: [
+      'sync_attempts',
+      'last_sync_error',
+      'server_synced_at',
+      'conflict_status',
+      'seen_at',
+      'ends_work',
+    ],
   },
   {
     name: 'offline_shifts',
