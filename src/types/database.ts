@@ -2794,6 +2794,7 @@ export type Database = {
           continues: string | null
           paid_by: string | null
           paid_again_by: string[]
+          part_paid: number | null
         }
         Insert: {
           id?: string
@@ -2827,6 +2828,7 @@ export type Database = {
           continues?: string | null
           paid_by?: string | null
           paid_again_by?: string[]
+          part_paid?: number | null
         }
         Update: {
           id?: string
@@ -2860,6 +2862,7 @@ export type Database = {
           continues?: string | null
           paid_by?: string | null
           paid_again_by?: string[]
+          part_paid?: number | null
         }
         Relationships: [
           {"foreignKeyName":"saved_orders_assigned_to_fkey","referencedRelation":"team_members","columns":["assigned_to"],"referencedColumns":["id"],"isOneToOne":false},
@@ -3311,6 +3314,7 @@ export type Database = {
           continues: string | null
           paid_by: string | null
           paid_again_by: string[] | null
+          part_paid: number | null
           customer_name: string | null
           customer_phone: string | null
           customer_email: string | null

@@ -11,7 +11,7 @@ export type TicketLineStatus = 'pending' | 'completed'
 /** A ticket as registers know it. The backend keeps beside it which tickets and payments belong together. */
 export type TicketRecord = Omit<
   Database['public']['Tables']['saved_orders']['Row'],
-  'merged_into' | 'continues' | 'paid_by' | 'paid_again_by'
+  'merged_into' | 'continues' | 'paid_by' | 'paid_again_by' | 'part_paid'
 >
 
 export interface TicketNames {
@@ -26,6 +26,8 @@ export interface TicketNames {
 
 /** A ticket with the names that lists show, without its lines. */
 export interface Ticket extends TicketRecord, TicketNames {
+  /** Taken for it by a split payment that is not finished. Only the backend tells. */
+  part_paid?: number | null
   /** Only of a copy that was made or changed on this device. */
   sync_status?: SyncStatus
   /** Only of a ticket from the read cache. */

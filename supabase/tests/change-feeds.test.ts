@@ -17,6 +17,7 @@ async function addRows({ client, userId: user_id }: Account): Promise<Record<str
     clock_sessions: { ...owned, clock_in_time: '2026-01-05T08:00:00Z' },
     shift_logs: { ...owned, clock_in_time: '2026-01-05T08:00:00Z' },
     clock_event_sync_receipts: { ...owned, event_id: randomUUID() },
+    job_roles: { ...owned, name: 'Runner' },
     menu_order_inquiries: owned,
     team_members: { ...owned, preferred_name: 'Ada', pin_code: '2468' },
     pos_taxes: { user_id, name: 'Levy' },

@@ -172,6 +172,7 @@ export async function playDay(seed: number): Promise<Run> {
     let isFirst = true
     for (let turn = 0; goods > 0; turn++) {
       const before = seen
+      const toldBefore = story.length
       const isDue = !seen.split || seen.split[0] < seen.split[1]
       const chance = isDue ? roll(22) : 0
       if (chance === 21 || turn > 14) {
@@ -211,7 +212,7 @@ export async function playDay(seed: number): Promise<Run> {
       note('starts the register again')
       const own = `(****${guest.phone.slice(-4)})`
       const isTold = story
-        .slice(-6)
+        .slice(toldBefore)
         .some(
           (line) =>
             /do not charge it again/i.test(line) && (line.includes(own) || line.includes('taken before')),

@@ -25,17 +25,3 @@ test('whoever is clocked out at another register leaves this one too: further ho
   await waitFor(() => expect(useTeamStore.getState().isClockGateLocked()).toBe(true))
   expect(useTeamStore.getState()).toMatchObject({ currentSession: null, currentTeamMember: null })
 })
-
-test('rights that a member loses at another register are lost here too, and a dismissed one leaves', async () => {
-  const shop = await signInToShop()
-  const { id } = await workAs({ reports: { read: true } })
-  const { hasPermission } = useTeamStore.getState()
-  await renderScreen(<Register />)
-  expect(hasPermission('reports', 'read')).toBe(true)
-  const change = (row: object) => shop.client.from('team_members').update(row).eq('id', id).throwOnError()
-  await change({ job_role_id: await shop.add('job_roles', { name: 'Porter', permissions: {} }) })
-  await waitFor(() => expect(hasPermission('reports', 'read')).toBe(false))
-  expect(useTeamStore.getState().isClockGateLocked()).toBe(false)
-  await change({ is_active: false })
-  await waitFor(() => expect(useTeamStore.getState().isClockGateLocked()).toBe(true))
-})

@@ -5,7 +5,7 @@ import { useIdleTimer } from '@/hooks/shell/useIdleTimer'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useTeamMemberCheck } from '@/hooks/shell/useTeamMemberCheck'
 import { subscribeToClockChanges } from '@/services/app/feeds/clock'
-import { leaveIfEndedElsewhere, renewOperator } from '@/services/domain/team-service/clock-in'
+import { leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { OWN_CLOCK_OUT_NOTE } from '@/services/domain/team-service/closed-elsewhere'
 import { teamService } from '@/services/domain/team-service'
 import { ticketService } from '@/services/domain/ticket-service'
@@ -164,7 +164,6 @@ export function usePendingClockCount(): number {
       teamService
         .syncOfflineClockSessions()
         .then(leaveIfEndedElsewhere)
-        .then(renewOperator)
         .catch((error) => console.warn('[TabLayout] Realtime clock sync refresh failed:', error))
       read()
     })

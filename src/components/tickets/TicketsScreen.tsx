@@ -6,6 +6,7 @@ import { ShiftHandOverModal } from '@/components/team/ShiftHandOverModal'
 import { Row } from '@/components/ui/layout'
 import { Screen } from '@/components/ui/screen/Screen'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
+import { useUnlistedTicket } from '@/hooks/queries/useTickets'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
 import type { PaymentContext } from '@/types/cart'
@@ -35,9 +36,10 @@ export function TicketsScreen() {
   const selected = useTicketStore((store) =>
     store.ticketDetailVisible ? store.selectedTicketForDetail : null,
   )
-  const detailTicket =
-    selected &&
-    ([...board.openTickets, ...board.completedTickets].find(({ id }) => id === selected.id) ?? selected)
+  const listed =
+    selected && [...board.openTickets, ...board.completedTickets].find(({ id }) => id === selected.id)
+  const unlisted = useUnlistedTicket(selected && !listed ? selected.id : null).data
+  const detailTicket = listed ?? unlisted ?? selected
   useNewBadgeTimers(selected)
 
   // The next operator may not be allowed to see what this one left open.

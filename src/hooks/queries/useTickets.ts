@@ -130,6 +130,15 @@ export function useSearchTickets(text: string, filter: Omit<TicketListFilter, 's
 
 // One ticket, counts, and who may take tickets
 
+/** As it is by now, for a ticket that was listed a moment ago: another register may have merged or voided it. */
+export const useUnlistedTicket = (ticketId: string | null) =>
+  useQuery({
+    ...queryConfigs.dynamic,
+    staleTime: 0,
+    queryKey: [...tickets.detail(ticketId ?? ''), 'latest'],
+    queryFn: ticketId ? () => ticketService.findLatestTicket(ticketId) : skipToken,
+  })
+
 export const useTicket = (ticketId: string | null | undefined) =>
   useQuery({
     ...queryConfigs.dynamic,

@@ -1,10 +1,12 @@
 import { useEffect } from 'react'
 
 import { followLocalStock } from '@/services/app/catalog-publication'
+import { followPartPayments } from '@/services/app/checkout/part-paid'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { followLocation } from '@/services/app/feeds/location'
 import { followModifiers } from '@/services/app/feeds/modifiers'
 import { followSecondPayments } from '@/services/app/feeds/second-payments'
+import { followSetup } from '@/services/app/feeds/setup'
 import { followTicketActionPolicy } from '@/services/app/feeds/ticket-policy'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import deviceRegistry from '@/services/domain/device-registry-service'
@@ -22,9 +24,14 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
   const isLive = initState === 'ready' && isOnline
 
   useEffect(() => followLocalStock(), [])
+  useEffect(() => followPartPayments(), [])
 
   useEffect(() => {
     if (isLive && userId && locationId) return subscribeToCatalogChanges({ userId, locationId })
+  }, [isLive, userId, locationId])
+
+  useEffect(() => {
+    if (isLive && userId && locationId) return followSetup(userId, locationId)
   }, [isLive, userId, locationId])
 
   useEffect(() => {
@@ -34,10 +41,6 @@ export function useBackgroundDuties({ userId, isOnline, initState }: PosPolicySc
   useEffect(() => {
     if (isLive && userId && locationId) return followLocation(userId, locationId)
   }, [isLive, userId, locationId])
-
-  useEffect(() => {
-    if (isLive && userId) return followModifiers(userId)
-  }, [isLive, userId])
 
   useEffect(() => {
     if (isLive && userId) return followSecondPayments(userId)

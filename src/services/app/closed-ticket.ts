@@ -9,15 +9,17 @@ export function addedLinesOf(items: readonly CartLine[]): CartLine[] {
   return linesBeyond(items, loaded)
 }
 
+const TITLES = { paid: 'Already completed', voided: 'Ticket voided', merged: 'Ticket merged' }
+
 /**
- * The ticket in the cart was paid or voided elsewhere, so nothing can be added to it any more. Asks whether what was
- * added here goes on as a new order, which the cart then holds. False when the cart is left as it is.
+ * The ticket in the cart was paid, voided or merged elsewhere, so nothing can be added to it any more. Asks whether what
+ * was added here goes on as a new order, which the cart then holds. False when the cart is left as it is.
  */
-export function offerNewOrder(cart: CartStore, outcome = 'paid'): Promise<boolean> {
+export function offerNewOrder(cart: CartStore, outcome: keyof typeof TITLES = 'paid'): Promise<boolean> {
   const { items, currentTicketName, selectedCustomer } = cart.getState()
   const added = addedLinesOf(items)
   const name = currentTicketName ? `"${currentTicketName}"` : 'This ticket'
-  const title = outcome === 'voided' ? 'Ticket voided' : 'Already completed'
+  const title = TITLES[outcome]
   const happened = `${name} has been ${outcome} on another register.`
   if (added.length === 0) {
     showAlert(title, happened)

@@ -28,5 +28,5 @@ export function useTicketClosure(ticketId: string | null) {
   }, [ticketId])
   if (!seen) return null
   const { first, last } = seen
-  return findClosureNotice(last.status) ?? (isSameSale(first, last) ? null : CHANGED)
+  return findClosureNotice(last) ?? (isSameSale(first, last) ? null : CHANGED)
 }

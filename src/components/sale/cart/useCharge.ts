@@ -13,7 +13,12 @@ import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
-import { findClosureNotice, findTicketBeforePayment, refuseIfClosed } from '../chargeable-ticket'
+import {
+  findClosureNotice,
+  findTicketBeforePayment,
+  mayChargeWhole,
+  refuseIfClosed,
+} from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
 
 /**
@@ -54,11 +59,13 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const ticket = await findTicketBeforePayment(id)
     // The cart may have been cleared while the backend was asked.
     if (cart.getState().currentTicketId !== id) return
-    if (ticket && findClosureNotice(ticket.status)) {
+    if (ticket && findClosureNotice(ticket)) {
       const hasAdded = addedLinesOf(cart.getState().items).length > 0
       if (!hasAdded) return void refuseIfClosed(ticket)
-      return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : 'voided')
+      const isMerged = ticket.void_reason_code === 'merged'
+      return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
+    if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
     showAlert(
       'Ticket changed',

@@ -1,3 +1,4 @@
+import { findClosureNotice } from '@/components/sale/chargeable-ticket'
 import { Button } from '@/components/ui/Button'
 import type { GlyphName } from '@/components/ui/glyph'
 import { Label } from '@/components/ui/Label'
@@ -22,6 +23,8 @@ export function TicketActions({ ticket, refusal, handlers }: TicketActionsProps)
   const canVoid = useCanVoidTickets()
   if (ticket.status === 'completed')
     return <Label tone="muted">No actions available for a completed ticket.</Label>
+  const closure = findClosureNotice(ticket)
+  if (closure) return <Label tone="muted">{closure.message}</Label>
 
   const button = (action: Action, label: string, icon: GlyphName) => (
     <Button

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 
+import { findClosureNotice } from '@/components/sale/chargeable-ticket'
 import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { Page } from '@/components/ui/screen/Screen'
@@ -40,7 +41,8 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const { authorize, pad } = useTicketGuard()
   const { refusal, handleCompleteTicket } = useTicketCharge(onCollect)
   const changes = useTicketChanges(ticket, authorize)
-  const [dialog, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
+  const [opened, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
+  const dialog = findClosureNotice(ticket) ? null : opened
   const closeDialog = () => setDialog(null)
 
   const handleVoidTicket = () =>

@@ -35,7 +35,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
         <Label tone="muted">{`Source: ${ticket.ticket_source === 'online' ? 'Online Order' : 'POS Station'}`}</Label>
       </Column>
       <Section title={`Order Items (${lines.length})`}>
-        {lines.length === 0 && <Label tone="muted">{NO_MATCHING_LINES}</Label>}
+        {lines.length === 0 && hiddenCount > 0 && <Label tone="muted">{NO_MATCHING_LINES}</Label>}
         {lines.map((line) => (
           <Row key={line.id} style={styles.line}>
             <Label kind="strong" figure>{`${line.quantity}x`}</Label>

@@ -10,6 +10,7 @@ import { enterPin, expectCards, expectGone, openCard, openRestaurant } from '@te
 import { pressOnTop } from '@test/top-sheet'
 
 import { invalidateRealtimeTicketQueries } from '@/services/app/feeds/tickets'
+import { followPartPayments } from '@/services/app/checkout/part-paid'
 import { getPendingAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
@@ -18,6 +19,7 @@ import { supabase } from '@/services/platform/supabase'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketStore } from '@/store/useTicketStore'
+import type { CartLine } from '@/types/cart'
 import type { Tax } from '@/types/tax'
 
 import { TicketsScreen } from '../TicketsScreen'
@@ -146,6 +148,39 @@ describe('completing', () => {
     await changeElsewhere({ status: 'completed' })
     await screen.findByText('This ticket has already been charged.')
     screen.getByRole('button', { name: 'Cash' })
+  })
+
+  test('a ticket of which another register has taken a part is charged whole only when that is wanted', async () => {
+    const { id, cart, shop } = await openWindow()
+    const readPart = async () => (await shop.read('saved_orders', { id }))[0].part_paid
+    const stop = followPartPayments()
+    const ctx = { amount: 10_000, cartItems: [{ ticketId: id }] as CartLine[] }
+    const split = useSplitPaymentStore.getState()
+    split.startEqual(10_000, 2, ctx)
+    split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    await waitFor(async () => expect(await readPart()).toBe(5000))
+    stop()
+    // At another register, which knows nothing of this split
+    act(() => split.reset())
+
+    await press('Complete Ticket')
+    expect(await answerAlert('Cancel')).toMatchObject({
+      title: 'Partly paid',
+      message: expect.stringContaining('5,000'),
+    })
+    expect(cart.getState().items).toEqual([])
+    await press('Complete Ticket')
+    await answerAlert('Charge')
+    await expectPaymentSheet()
+
+    const stopAgain = followPartPayments()
+    act(() => {
+      split.startEqual(10_000, 2, ctx)
+      split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+      split.reset()
+    })
+    await waitFor(async () => expect(await readPart()).toBeNull())
+    stopAgain()
   })
 
   test('a ticket whose payment waits on this register is not charged', async () => {
@@ -290,6 +325,24 @@ test('offline, a ticket is split and both parts are marked as waiting', async ()
   await press('Close')
   await waitFor(() => expect(screen.getAllByText('OFFLINE').length).toBe(2))
 })
+
+test.each([
+  { elsewhere: { void_reason_code: 'merged' }, told: 'This ticket has been merged into another one.' },
+  { elsewhere: { void_reason_code: 'other' }, told: 'This ticket has been voided.' },
+])(
+  'what another register closed cannot be voided here as if it stood: $told',
+  async ({ elsewhere, told }) => {
+    const { changeElsewhere } = await openWindow()
+    await press('Void Ticket')
+    await screen.findByText('Why are you voiding this ticket?')
+    await changeElsewhere({ status: 'voided', ...elsewhere })
+    await act(() => invalidateRealtimeTicketQueries())
+    await screen.findByText(told)
+    expect(screen.queryAllByText(/^(Why are you voiding this ticket\?|Void Ticket|Print Bill)$/).length).toBe(
+      0,
+    )
+  },
+)
 
 test('a void that fails keeps its dialog; the next try stores the reason and who gave it', async () => {
   const { shop, cashier } = await openWindow()

@@ -1,6 +1,6 @@
 import { use } from 'react'
 
-import { findTicketBeforePayment, refuseIfClosed } from '@/components/sale/chargeable-ticket'
+import { findTicketBeforePayment, mayChargeWhole, refuseIfClosed } from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { confirm } from '@/components/ui/confirm'
@@ -102,7 +102,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     const amount = await amountDueOf(ticket, cart.getState().getTaxRules())
     // Whoever has closed the detail meanwhile no longer wants to charge it.
     if (useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
-    if (!(await mayChargeAsItIs(ticket, listed))) return
+    if (!(await mayChargeWhole(ticket)) || !(await mayChargeAsItIs(ticket, listed))) return
     const isSameSale = isSplitOf(ticket, amount)
     if (!isSameSale && !(await mayReplaceCart(cart))) return
     const begin = () => collectWhole(ticket, amount).catch(tellFailure)

@@ -1,11 +1,11 @@
 import { followChanges } from '@/services/platform/change-feed'
 
-const TABLES = ['clock_sessions', 'shift_logs', 'clock_event_sync_receipts', 'team_members'] as const
+const TABLES = ['clock_sessions', 'shift_logs', 'clock_event_sync_receipts'] as const
 const COLLECT_MS = 150
 
 /**
- * Calls back when the backend's clock records or members have changed, also once the feed is live: something may have
- * changed before. Gives the function that ends this.
+ * Calls back when the backend's clock records have changed, also once the feed is live: something may have changed
+ * before. Gives the function that ends this.
  */
 export const subscribeToClockChanges = (userId: string, onChanged: () => void): (() => void) =>
   followChanges({

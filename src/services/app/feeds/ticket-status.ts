@@ -1,13 +1,18 @@
 import { ticketService } from '@/services/domain/ticket-service'
 import { followChanges } from '@/services/platform/change-feed'
-import type { TicketLine } from '@/types/ticket'
+import type { Ticket, TicketLine } from '@/types/ticket'
 
-export interface TicketState {
-  status: string
+export interface TicketState extends Pick<Ticket, 'status' | 'void_reason_code'> {
   total: number
   /** Come a moment later: the feed does not tell them. */
   lines?: TicketLine[]
 }
+
+const stateOf = ({ status, void_reason_code, total_amount }: Ticket): TicketState => ({
+  status,
+  void_reason_code,
+  total: Number(total_amount),
+})
 
 /** Tells the state of one ticket as soon as it may have changed. Gives the function that ends this. */
 export const followTicketStatus = (id: string, onState: (state: TicketState) => void) =>
@@ -20,8 +25,8 @@ export const followTicketStatus = (id: string, onState: (state: TicketState) => 
     collectMs: 0,
     async onBurst({ changes }) {
       const row = changes.filter(({ table }) => table === 'saved_orders').at(-1)?.new
-      if (row && 'status' in row) onState({ status: String(row.status), total: Number(row.total_amount) })
+      if (row && 'status' in row) onState(stateOf(row as unknown as Ticket))
       const ticket = await ticketService.findLatestTicket(id)
-      if (ticket) onState({ status: ticket.status, total: ticket.total_amount, lines: ticket.items })
+      if (ticket) onState({ ...stateOf(ticket), lines: ticket.items })
     },
   })

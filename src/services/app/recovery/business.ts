@@ -42,8 +42,8 @@ async function refresh(userId: string, locationId: string): Promise<void> {
 const runs = createSingleFlight<void>()
 
 /**
- * The profile, the staff and their rights have no change feed, and a load from the device reads none of them: this is
- * how a register learns what was changed at another. Never rejects.
+ * A load from the device reads neither the profile nor the staff and their rights: this is how a register learns what was
+ * changed at another. Never rejects.
  */
 export async function refreshBusiness(userId: string): Promise<void> {
   const locationId = getCurrentLocationId()

@@ -1,0 +1,55 @@
+import { hire, signInToShop, workAs } from '@test/shop'
+import { until } from '@test/until'
+
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
+import { executeSelectQuery } from '@/services/platform/database/engine'
+import { queryClient } from '@/services/platform/query-client'
+import { supabase } from '@/services/platform/supabase'
+import { useTeamStore } from '@/store/useTeamStore'
+
+import { followSetup } from './setup'
+
+afterAll(async () => {
+  queryClient.clear()
+  await supabase.realtime.disconnect()
+})
+
+test('a register that stands open gives the rights, and keeps the staff, that the owner sets elsewhere', async () => {
+  const { add, client, userId, locationId } = await signInToShop()
+  const baraka = await hire('cashier', 'Baraka')
+  const { id, job_role_id } = await workAs({ pos: { read: true }, reports: { read: true } })
+  const { hasPermission, isClockGateLocked } = useTeamStore.getState()
+  const change = (table: string, row: object, of: string | null) =>
+    client.from(table).update(row).eq('id', of).throwOnError()
+  const stop = followSetup(userId, locationId)
+
+  await change('team_members', { is_active: false }, baraka.id)
+  await until(async () => !(await teamSyncService.getCachedTeamMemberByPin(baraka.pin_code)))
+  expect(hasPermission('reports', 'read')).toBe(true)
+  await change('job_roles', { permissions: { pos: { read: true } } }, job_role_id)
+  await until(async () => !hasPermission('reports', 'read'))
+  await change(
+    'team_members',
+    { job_role_id: await add('job_roles', { name: 'Porter', permissions: {} }) },
+    id,
+  )
+  await until(async () => !hasPermission('pos', 'read'))
+  expect(isClockGateLocked()).toBe(false)
+  await change('team_members', { is_active: false }, id)
+  await until(async () => isClockGateLocked())
+  stop()
+})
+
+test('the tables are at hand when the network goes, as they were last laid out elsewhere', async () => {
+  const { add, client, userId, locationId } = await signInToShop()
+  const table = await add('pos_tables', { name: 'Window', location_id: locationId })
+  const readCopies = () =>
+    executeSelectQuery<{ name: string }>('SELECT name FROM pos_tables WHERE is_active = 1')
+  const stop = followSetup(userId, locationId)
+  await until(async () => (await readCopies()).length === 1)
+  await client.from('pos_tables').update({ name: 'Terrace' }).eq('id', table).throwOnError()
+  await until(async () => (await readCopies())[0]?.name === 'Terrace')
+  await client.from('pos_tables').update({ is_active: false }).eq('id', table).throwOnError()
+  await until(async () => (await readCopies()).length === 0)
+  stop()
+})

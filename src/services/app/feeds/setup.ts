@@ -1,0 +1,39 @@
+import { refreshBusiness } from '@/services/app/recovery/business'
+import { refreshTables } from '@/services/domain/cart/ticket-caches'
+import { getTables } from '@/services/domain/table-service/tables'
+import { renewOperator } from '@/services/domain/team-service/clock-in'
+import { followChanges } from '@/services/platform/change-feed'
+
+const STAFF_TABLES = ['team_members', 'job_roles'] as const
+
+/** With those that are gone, or their copies would still be offered offline. */
+async function takeTables(): Promise<void> {
+  await getTables(true)
+  refreshTables()
+}
+
+async function takeStaff(userId: string): Promise<void> {
+  await refreshBusiness(userId)
+  await renewOperator()
+}
+
+/**
+ * A register may stand open for weeks: whoever was dismissed or has lost a right elsewhere is refused from now on, and
+ * the tables are at hand when the network goes. Gives the function that ends this.
+ */
+export const followSetup = (userId: string, locationId: string): (() => void) =>
+  followChanges({
+    name: `setup-${locationId}`,
+    tables: [
+      ...STAFF_TABLES.map((table) => ({ table, filter: `business_owner_id=eq.${userId}` })),
+      { table: 'pos_tables', filter: `location_id=eq.${locationId}` },
+    ],
+    async onBurst({ changes, mayHaveMissed }) {
+      const concerns = (...tables: readonly string[]) =>
+        mayHaveMissed || changes.some(({ table }) => tables.includes(table))
+      await Promise.all([
+        concerns(...STAFF_TABLES) && takeStaff(userId),
+        concerns('pos_tables') && takeTables(),
+      ])
+    },
+  })
