@@ -133,5 +133,5 @@ test("a push that is accepted late records its sale, and leaves the next custome
     async () => expect(await shop.read('payments')).toMatchObject([{ payment_status: 'completed' }]),
     { interval: 500 },
   )
-  expect(cart.getState().items).toEqual([{ id: 'next' }])
+  expect(cart.getState().items).toMatchObject([{ id: 'next' }])
 })

@@ -17,7 +17,7 @@ export const followLocation = (userId: string, locationId: string): (() => void)
       setLocations(locations)
       showAlert(
         'Location Deleted',
-        `"${name}", where this register works, was deleted on another one. Nobody else sees what is sold here. Finish this sale, then switch to another location.`,
+        `"${name}", where this register works, was deleted on another one. Nobody else sees what is sold here. Finish this sale, then switch to another location, or start the register again.`,
       )
     },
   })
