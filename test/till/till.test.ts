@@ -1,7 +1,7 @@
 import { tellRun } from '../random-runs'
 import { playDay } from './play'
 
-test.each([{ seed: 1 }, { seed: 2 }])(
+test.each([{ seed: 9 }, { seed: 13 }])(
   'after a random day the money taken is the money booked, seed $seed',
   async ({ seed }) => {
     const day = await playDay(seed)

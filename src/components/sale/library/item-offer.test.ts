@@ -51,9 +51,12 @@ test.each([
   expect(outcomeOfTap(anItem(item), { hasModifiers, allowOutOfStockSales: false })).toEqual(to)
 })
 
-test('one more of the same never raises a line with options', () => {
-  const plain = { item_id: 'burger', variation_id: 'single' } as CartLine
+test('one more of the same never raises a line that costs something else', () => {
+  const single = aVariation({ id: 'single', item_id: 'burger', price: 1200 })
+  const plain = { item_id: 'burger', variation_id: 'single', price: 1200 } as CartLine
   const withCheese = { ...plain, modifiers: [{ name: 'Cheese' }] } as CartLine
-  expect(findPlainLine([withCheese, plain], 'burger', 'single')).toBe(plain)
-  expect(findPlainLine([withCheese], 'burger', 'single')).toBeUndefined()
+  const earlier = { ...plain, price: 1000 }
+  expect(findPlainLine([withCheese, earlier, plain], single)).toBe(plain)
+  expect(findPlainLine([withCheese, earlier], single)).toBeUndefined()
+  expect(findPlainLine([{ ...earlier, customPrice: 900 }], single)).toMatchObject({ customPrice: 900 })
 })

@@ -1,6 +1,7 @@
 import { isSoldOut } from '@/services/domain/cart/line-stock'
 import type { CartLine } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
+import { toCents } from '@/utils/money'
 
 export const variationCountOf = ({ variations = [] }: CatalogItem): number => variations.length
 
@@ -42,10 +43,14 @@ export function outcomeOfTap(
     : { type: 'add', variation: defaultVariationOf(item) }
 }
 
-/** The line that one more of the same raises. One with options is other goods at another price. */
-export const findPlainLine = (lines: CartLine[], itemId: string, variationId: string) =>
+/** The line that one more of the same raises. One with options, or from before a new price, costs something else. */
+export const findPlainLine = (lines: CartLine[], { id, item_id, price }: ItemVariation) =>
   lines.find(
-    (line) => line.item_id === itemId && line.variation_id === variationId && !line.modifiers?.length,
+    (line) =>
+      line.item_id === item_id &&
+      line.variation_id === id &&
+      !line.modifiers?.length &&
+      (line.customPrice !== undefined || toCents(line.price) === toCents(price)),
   )
 
 /** Stands in for an item's picture. */

@@ -50,7 +50,7 @@ export function useItemTap() {
       if (outcome.type !== 'add') return setPicked({ item, from: outcome.type })
 
       const { items, updateItemQuantity } = cart!.getState()
-      const line = outcome.variation && findPlainLine(items, item.id, outcome.variation.id)
+      const line = outcome.variation && findPlainLine(items, outcome.variation)
       if (line) updateItemQuantity(line.id, line.quantity + 1)
       else addItem(item, outcome.variation)
     },

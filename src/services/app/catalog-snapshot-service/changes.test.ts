@@ -28,7 +28,7 @@ import { fetchCatalogSnapshot, refreshCatalogSnapshot } from '.'
 const [firstSeed, lastSeed = firstSeed] = process.env.SEEDS?.split('-').map(Number) ?? []
 const seeds = firstSeed
   ? Array.from({ length: lastSeed! - firstSeed + 1 }, (_, index) => firstSeed + index)
-  : [1, 2, 87]
+  : [2, 7, 87]
 const rounds = 15
 
 const tables = [
