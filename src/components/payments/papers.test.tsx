@@ -7,16 +7,19 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { until } from '@test/until'
 
+import { describePayment } from '@/services/app/checkout/describe-payment'
 import { findHandOver, keepHandOver, type KeptHandOver } from '@/services/app/checkout/kept-hand-over'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { createRecording, type Recording } from '@/services/app/checkout/recording'
 import { createCart, type CartStore } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import { getDiscountNames } from '@/services/domain/discount-service'
 import { fetchTransactions } from '@/services/domain/transactions/backend-sales'
 import { generateReceiptForPayment, printStoredReceipt } from '@/services/domain/transactions/reprints'
 import { queueAlert } from '@/services/platform/device/alert-queue'
 import { printedPages } from '@/services/platform/device/print.node'
+import { randomUUID } from '@/services/platform/device/random'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartCustomer } from '@/types/cart'
 import type { Tax } from '@/types/tax'
@@ -175,4 +178,21 @@ test.each<{ sale: string; make: () => Promise<Recording>; facts: Record<string, 
       .map(([paper]) => `${paper}: ${fact}`),
   )
   expect(missing).toEqual([])
+})
+
+test('a receipt does not wait for the names that a dead link would have to tell', async () => {
+  await ringUp('Soda', 1200, 1)
+  const recording = pay({ paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' })
+  const { sale } = await until(
+    async () => recording.progress.getState().sale && recording.progress.getState(),
+  )
+  const customerId = await shop.add('customers', { first_name: 'Neema' })
+  const given = { ...recording.handedOver, customerId }
+  expect(await describePayment(given, sale)).toMatchObject({ customerName: 'Neema' })
+  jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
+  const begin = performance.now()
+  expect((await describePayment(given, sale)).customerName).toBeUndefined()
+  expect(await getDiscountNames([randomUUID()])).toEqual(new Map())
+  expect(performance.now() - begin).toBeLessThan(10_000)
+  jest.restoreAllMocks()
 })

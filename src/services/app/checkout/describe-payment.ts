@@ -5,6 +5,7 @@ import { describeSale } from '@/services/domain/receipt-service/sold-receipt'
 import { findOnDevice } from '@/services/domain/receipt-service/stored-receipt'
 import { mayBeOnline } from '@/services/platform/online'
 import { useAppStore } from '@/store/useAppStore'
+import { withTimeLimit } from '@/utils/time'
 
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 import { resolvePaymentServerName } from './server-name'
@@ -23,11 +24,14 @@ type Paid = Pick<
   | 'customerPhone'
 >
 
+/** Over a dead link, a customer gets the receipt without the name. */
+const PATIENCE_MS = 2000
+
 /** One that came with a ticket may be known to the backend alone. */
 async function findCustomer({ customerId, customerName, customerPhone }: Paid) {
   if (customerName) return { first_name: customerName, phone_number: customerPhone }
   if (!customerId || !(await mayBeOnline())) return null
-  return getCustomerById(customerId).catch(() => null)
+  return withTimeLimit(getCustomerById(customerId), PATIENCE_MS, () => null).catch(() => null)
 }
 
 /** The receipt of a sale that was just recorded, as a reprint will tell it; or of what was paid now while more is due. */

@@ -1,15 +1,20 @@
 import type { Query } from '@tanstack/react-query'
 
-import { getItemIdsWithModifiers } from '@/services/domain/modifier-service'
+import { getItemIdsWithModifiers, getModifierGroups } from '@/services/domain/modifier-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 
 const { modifiers } = queryKeys
-const TABLES = ['pos_modifier_groups', 'pos_modifier_options', 'pos_item_modifier_groups'] as const
+const LINKS = 'pos_item_modifier_groups'
+const TABLES = ['pos_modifier_groups', 'pos_modifier_options', LINKS] as const
 
-/** To read those of an open item again would clear what the cashier has chosen. */
-const isNoItems = ({ queryKey }: Query) => !('itemId' in Object(queryKey[2]))
+const isOf =
+  (filter: string) =>
+  ({ queryKey }: Query) =>
+    filter in Object(queryKey[2])
+const hasLinks = isOf('itemIdsWithModifiers')
+const isOfItem = isOf('itemId')
 
 /**
  * A deposit that somebody puts on an item is asked for here from then on, and options have their new prices at the next
@@ -19,16 +24,27 @@ export const followModifiers = (userId: string): (() => void) =>
   followChanges({
     name: `modifiers-${userId}`,
     tables: TABLES.map((table) => ({ table, filter: `user_id=eq.${userId}` })),
-    async onBurst({ changes }) {
-      const queryKey = modifiers.all()
-      await queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
-      // Brings the device's copies up to date, too: the next opening reads from them.
-      await queryClient.fetchQuery({
-        queryKey: modifiers.list({ itemIdsWithModifiers: true }),
-        queryFn: getItemIdsWithModifiers,
-      })
+    async onBurst({ changes, mayHaveMissed }) {
+      const groups = { queryKey: modifiers.all(), predicate: (query: Query) => !hasLinks(query) }
+      await queryClient.invalidateQueries({ ...groups, refetchType: 'none' })
+      // Both bring the device's copies up to date, from which the next opening reads. There may be as many links as
+      // items: a new price does not read those.
+      if (mayHaveMissed || changes.some(({ table }) => table === LINKS))
+        await queryClient.fetchQuery({
+          queryKey: modifiers.list({ itemIdsWithModifiers: true }),
+          queryFn: getItemIdsWithModifiers,
+          staleTime: 0,
+        })
+      else await getModifierGroups(true)
       if (changes.length === 0) return
-      queryClient.removeQueries({ queryKey, type: 'inactive' })
-      await queryClient.refetchQueries({ queryKey, type: 'active', stale: true, predicate: isNoItems })
+      queryClient.removeQueries({ ...groups, type: 'inactive' })
+      // To read those of an open item again would clear what the cashier has chosen.
+      const isShownElsewhere = (query: Query) => !isOfItem(query)
+      await queryClient.refetchQueries({
+        ...groups,
+        type: 'active',
+        stale: true,
+        predicate: isShownElsewhere,
+      })
     },
   })

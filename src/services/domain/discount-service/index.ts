@@ -14,6 +14,9 @@ import { requireConfirmedUserId } from '@/services/domain/shared/confirmed-user'
 import type { Edit } from '@/utils/changes'
 import { distinct } from '@/utils/distinct'
 import { logFailure } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
+
+const PATIENCE_MS = 2000
 
 type DiscountTable = Database['public']['Tables']['pos_discounts']
 
@@ -141,8 +144,8 @@ export async function getDiscountNames(
   const kept = await queryRecords<Pick<Discount, 'id' | 'name'>>('pos_discounts', where, values)
   const missing = ids.filter((id) => !kept.some((discount) => discount.id === id))
   const isElsewhere = missing.length > 0 && (await mayDeviceBeOnline())
-  const { data } = isElsewhere
-    ? await supabase.from('pos_discounts').select('id, name').in('id', missing)
-    : { data: [] }
-  return new Map([...kept, ...(data ?? [])].map(({ id, name }) => [id, name]))
+  const asked = isElsewhere && supabase.from('pos_discounts').select('id, name').in('id', missing)
+  // A receipt does not wait for a dead link.
+  const answer = asked && (await withTimeLimit(asked, PATIENCE_MS, () => null))
+  return new Map([...kept, ...((answer && answer.data) || [])].map(({ id, name }) => [id, name]))
 }
