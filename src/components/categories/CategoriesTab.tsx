@@ -56,7 +56,6 @@ export function CategoriesTab() {
       />
       <QueryList
         query={categories}
-        rows={categories.data}
         keyOf={({ id }) => id}
         search={{
           placeholder: 'Search Categories',

@@ -57,7 +57,6 @@ export function DepartmentsTab() {
       />
       <QueryList
         query={departments}
-        rows={departments.data}
         keyOf={({ id }) => id}
         search={{
           placeholder: 'Search Departments',

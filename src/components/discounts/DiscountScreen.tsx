@@ -58,7 +58,6 @@ export function DiscountScreen() {
       ) : (
         <QueryList
           query={discounts}
-          rows={discounts.data}
           keyOf={({ id }) => id}
           search={{
             placeholder: 'Search Discounts',

@@ -28,7 +28,6 @@ export function RecipesTab() {
       <QueryList
         query={ingredients}
         waitingText="Loading recipes..."
-        rows={ingredients.data}
         keyOf={({ id }) => id}
         search={{
           placeholder: 'Search recipes...',

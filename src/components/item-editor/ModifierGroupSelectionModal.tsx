@@ -42,7 +42,6 @@ export function ModifierGroupSelectionModal({
     >
       <QueryList
         query={groups}
-        rows={groups.data}
         keyOf={({ id }) => id}
         header={
           <Column padding="lg">

@@ -31,7 +31,6 @@ export function ModifiersManagement() {
     >
       <QueryList
         query={groups}
-        rows={groups.data}
         keyOf={({ id }) => id}
         header={groups.data?.length ? <TableHead /> : null}
         empty={{

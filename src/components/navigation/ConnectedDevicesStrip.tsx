@@ -1,5 +1,5 @@
 import { router } from 'expo-router'
-import CloudOff from 'lucide-react-native/icons/cloud-off'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { Pressable, StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
@@ -34,7 +34,7 @@ export function ConnectedDevicesStrip({ onDevicePress }: Props) {
   if (!isConnected || !isInternetReachable) {
     return (
       <View role="status" style={[styles.strip, styles.row, styles.offline, { paddingTop: insets.top }]}>
-        <CloudOff size={16} color="#ffffff" />
+        <Ionicons aria-hidden name="cloud-offline-outline" size={16} color="#ffffff" />
         <ThemedText style={styles.text}>No internet connection</ThemedText>
       </View>
     )

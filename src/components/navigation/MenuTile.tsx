@@ -1,4 +1,4 @@
-import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
@@ -35,7 +35,9 @@ export function MenuTile({ tile: { title, icon: Icon, label }, count = 0, onPres
         <ThemedText style={[styles.label, { color: grey, backgroundColor: button }]}>{label}</ThemedText>
       ) : null}
       {count > 0 && <ThemedText style={[styles.count, { color: danger }]}>{count}</ThemedText>}
-      {isTablet && <ChevronRight size={20} color={grey} style={styles.chevron} />}
+      {isTablet && (
+        <Ionicons aria-hidden name="chevron-forward" size={20} color={grey} style={styles.chevron} />
+      )}
     </PressableOpacity>
   )
 }

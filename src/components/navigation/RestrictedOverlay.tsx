@@ -1,5 +1,5 @@
 import { router, usePathname } from 'expo-router'
-import CloudOff from 'lucide-react-native/icons/cloud-off'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet, View } from 'react-native'
 
 import { Button } from '@/components/ui/Button'
@@ -17,7 +17,7 @@ export function RestrictedOverlay() {
 
   return (
     <View role="alert" style={[styles.cover, { backgroundColor: palette.background }]}>
-      <CloudOff size={56} color="#92400E" />
+      <Ionicons aria-hidden name="cloud-offline-outline" size={56} color="#92400E" />
       <ThemedText style={styles.title}>This action requires server verification</ThemedText>
       <ThemedText style={styles.text}>
         Settings cannot be changed during restricted offline operation.

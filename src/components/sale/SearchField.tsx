@@ -1,4 +1,4 @@
-import Search from 'lucide-react-native/icons/search'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { useEffect, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, TextInput, View } from 'react-native'
 
@@ -43,7 +43,12 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
         isFocused && styles.focused,
       ]}
     >
-      <Search size={18} color={isFocused ? BRAND_ACCENT : palette.mutedText} />
+      <Ionicons
+        aria-hidden
+        name="search-outline"
+        size={18}
+        color={isFocused ? BRAND_ACCENT : palette.mutedText}
+      />
       <TextInput
         ref={input}
         value={text}

@@ -70,7 +70,6 @@ export function ManageFloorsTables() {
     <>
       <QueryList
         query={query}
-        rows={query.data}
         keyOf={({ id }) => id}
         look="cards"
         renderRow={(section) => (

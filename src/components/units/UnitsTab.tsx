@@ -66,7 +66,6 @@ export function UnitsTab({ onBack }: { onBack?: () => void }) {
       ) : (
         <QueryList
           query={units}
-          rows={units.data}
           keyOf={({ id }) => id}
           search={{
             placeholder: 'Search units',

@@ -59,14 +59,7 @@ export function RecipeSelectionModal({ recipes, onSelectRecipes, onClose }: Reci
         <Button label="Add Selected" disabled={!ticked.length && 'Tick a recipe first.'} onPress={add} />
       }
     >
-      <QueryList
-        query={recipes}
-        rows={recipes.data}
-        keyOf={({ id }) => id}
-        search={SEARCH}
-        empty={NONE}
-        renderRow={renderRow}
-      />
+      <QueryList query={recipes} keyOf={({ id }) => id} search={SEARCH} empty={NONE} renderRow={renderRow} />
     </CenteredModalSheet>
   )
 }

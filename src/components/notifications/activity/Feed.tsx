@@ -21,7 +21,6 @@ export function Feed({ query }: { query: QueryState<UserNotification[]> }) {
   return (
     <QueryList
       query={query}
-      rows={query.data}
       keyOf={({ id }) => id}
       renderRow={(entry) => <FeedRow entry={entry} onPress={() => markRead(entry)} />}
       empty={{

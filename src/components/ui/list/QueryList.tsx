@@ -35,13 +35,10 @@ export interface ListSearch<Row> {
   field?: Partial<SearchBoxProps>
 }
 
-interface QueryListProps<Row> extends Pick<
+interface ListProps<Row> extends Pick<
   FlashListProps<Row>,
   'numColumns' | 'getItemType' | 'onEndReached' | 'stickyHeaderIndices'
 > {
-  /** Left out where the rows are simply there. */
-  query?: QueryState<unknown>
-  rows: readonly Row[] | undefined
   keyOf: (row: Row) => string
   /** Rows are recycled: one keeps no state of its own. */
   renderRow: (row: Row, index: number) => ReactElement | null
@@ -61,6 +58,17 @@ interface QueryListProps<Row> extends Pick<
   look?: 'rows' | 'cards'
 }
 
+interface QueryListProps<Row> extends ListProps<Row> {
+  query: QueryState<readonly Row[]>
+  rows?: undefined
+}
+
+/** Where the rows are not as the query has them, or are simply there. */
+interface RowListProps<Row> extends ListProps<Row> {
+  query?: QueryState<unknown>
+  rows: readonly Row[] | undefined
+}
+
 function matching<Row>(rows: readonly Row[], typed: string, textsOf: ListSearch<Row>['textsOf']) {
   const wanted = typed.trim().toLowerCase()
   if (!wanted || !textsOf) return rows
@@ -70,9 +78,11 @@ function matching<Row>(rows: readonly Row[], typed: string, textsOf: ListSearch<
 const Gap = () => <View style={styles.gap} />
 
 /** A recycling list whose four states without rows never look alike: waiting, failed or offline, empty, no match. */
+export function QueryList<Row>(props: QueryListProps<Row>): ReactElement
+export function QueryList<Row>(props: RowListProps<Row>): ReactElement
 export function QueryList<Row>({
   query,
-  rows: allRows,
+  rows: allRows = query?.data as readonly Row[] | undefined,
   keyOf,
   renderRow,
   empty,
@@ -86,7 +96,7 @@ export function QueryList<Row>({
   footer,
   look = 'rows',
   ...list
-}: QueryListProps<Row>) {
+}: QueryListProps<Row> | RowListProps<Row>) {
   const isOnline = useIsOnline()
   const [ownText, setOwnText] = useState('')
   const [isRefreshing, setRefreshing] = useState(false)

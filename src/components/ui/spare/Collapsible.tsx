@@ -1,5 +1,4 @@
-import Minus from 'lucide-react-native/icons/minus'
-import Plus from 'lucide-react-native/icons/plus'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { useState, type ReactNode } from 'react'
 import { ScrollView, StyleSheet } from 'react-native'
 import Animated from 'react-native-reanimated'
@@ -24,7 +23,6 @@ export function Collapsible({ title, children }: { title: string; children?: Rea
   const palette = usePalette()
   const [open, setOpen] = useState(false)
   const toggle = () => setOpen(!open)
-  const Sign = open ? Minus : Plus
 
   return (
     <ThemedView style={[styles.box, { borderColor: open ? palette.primary : palette.borderColor }]}>
@@ -37,7 +35,7 @@ export function Collapsible({ title, children }: { title: string; children?: Rea
             { transform: [{ rotate: open ? '-180deg' : '0deg' }] },
           ]}
         >
-          <Sign size={ICON_SIZE.xs} color={palette.text} />
+          <Ionicons aria-hidden name={open ? 'remove' : 'add'} size={ICON_SIZE.xs} color={palette.text} />
         </Animated.View>
       </PressableOpacity>
       <Animated.View

@@ -1,4 +1,4 @@
-import X from 'lucide-react-native/icons/x'
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
@@ -10,7 +10,7 @@ export function HeaderClose() {
   const { text } = usePalette()
   return (
     <PressableOpacity accessibilityLabel="Close" onPress={handleBack} style={styles.button}>
-      <X size={24} color={text} />
+      <Ionicons aria-hidden name="close" size={24} color={text} />
     </PressableOpacity>
   )
 }
