@@ -2989,6 +2989,32 @@ export type Database = {
         }
         Relationships: []
       }
+      taken_off_lines: {
+        Row: {
+          id: number
+          ticket_id: string
+          user_id: string
+          line: Json
+          created_at: string
+        }
+        Insert: {
+          id?: never
+          ticket_id: string
+          user_id?: string
+          line: Json
+          created_at?: string
+        }
+        Update: {
+          id?: never
+          ticket_id?: string
+          user_id?: string
+          line?: Json
+          created_at?: string
+        }
+        Relationships: [
+          {"foreignKeyName":"taken_off_lines_ticket_id_fkey","referencedRelation":"saved_orders","columns":["ticket_id"],"referencedColumns":["id"],"isOneToOne":false},
+        ]
+      }
       team_member_sales: {
         Row: {
           id: string

@@ -318,6 +318,38 @@ describe('merged and split while it is paid', () => {
     expect([await read(id), await read(p_new_ticket_id)]).toEqual(['completed 200: 2 tea, hot', 'voided 0: '])
   })
 
+  describe('paid from a register that knew it last, and gone meanwhile', () => {
+    /** Three, of which one is split off and gets two more there. */
+    async function openTwo() {
+      const tea = some('tea', 3)
+      const [id, other] = [await open(tea), randomUUID()]
+      const p_moves = [{ id: tea.id, quantity: 1 }]
+      await call('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id: other })
+      const items = owner.client.from('saved_order_items').select('id, note, quantity, total_price')
+      const part = (await items.eq('saved_order_id', other).throwOnError()).data![0] as Line
+      await save(other, [part], [more(part, 3)])
+      return { id, other, tea, part }
+    }
+    const cancel = (id: string, lines: Line[]) =>
+      call('close_ticket', { p_ticket: { id, status: 'voided' }, p_items: lines, p_loaded: lines })
+
+    test('what was taken off after a void is not taken from the void', async () => {
+      const { id, other, tea, part } = await openTwo()
+      await cancel(id, [tea])
+      await save(other, [more(part, 2)], [some('juice')])
+      await pay(other, [more(part, 2)])
+      expect([await read(id), await read(other)]).toEqual(['voided 300: 3 tea', 'completed 200: 2 tea'])
+    })
+
+    test('what was voided after others were taken off is', async () => {
+      const { id, other, tea, part } = await openTwo()
+      await save(other, [more(part, 3)], [more(part, 2)])
+      await cancel(other, [more(part, 2)])
+      await pay(id, [tea])
+      expect([await read(id), await read(other)]).toEqual(['completed 300: 3 tea', 'voided 100: 1 tea'])
+    })
+  })
+
   test('a payment takes an open unit, not the one that was voided before', async () => {
     const lines = [some('tea', 2)]
     const [source, id, other] = [await open(...lines), randomUUID(), randomUUID()]
