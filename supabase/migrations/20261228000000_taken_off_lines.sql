@@ -132,6 +132,21 @@ begin
 end
 $$;
 
+-- The note of a line that was noted elsewhere since it was loaded, and is noted here too: the kitchen has to read of both.
+-- What either has taken out is out.
+create function private.join_notes(known text, there text, here text) returns text language sql immutable as $$
+  with notes as (
+    select string_to_array(known, ', ') as old, string_to_array(there, ', ') as theirs, string_to_array(here, ', ') as own
+  )
+  select string_agg(part, ', ' order by place)
+  from (
+    select part, min(position) as place
+    from notes, unnest(theirs || own) with ordinality parts (part, position)
+    where part <> all (old) or part = any (theirs) and part = any (own)
+    group by part
+  ) parts
+$$;
+
 create or replace function private.change_lines(
   tickets uuid[], target public.saved_orders, loaded jsonb, sent jsonb, only_adds boolean default false
 ) returns boolean language plpgsql as $$
@@ -185,6 +200,11 @@ begin
       more := 0;
     end if;
     if stored.quantity + more > 0 then
+      if changed ? 'note' and coalesce(stored.note, '') <> coalesce(known.note, '') then
+        changed := changed || jsonb_build_object(
+          'note', private.join_notes(coalesce(known.note, ''), coalesce(stored.note, ''), coalesce(given.note, ''))
+        );
+      end if;
       stored := private.read_row(stored, coalesce(changed, '{}'));
       update public.saved_order_items
       set item_id = stored.item_id, variation_id = stored.variation_id, price_per_unit = stored.price_per_unit,

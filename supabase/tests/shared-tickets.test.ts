@@ -107,6 +107,18 @@ describe('two registers change what they have loaded', () => {
       b: ([tea]: Line[]) => [more(tea!, 3)],
       left: 'active 300: 3 tea, hot',
     },
+    {
+      why: 'both write a note',
+      a: ([tea]: Line[]) => [{ ...tea!, note: 'no nuts, tea' }],
+      b: ([tea]: Line[]) => [{ ...tea!, note: 'tea, hot' }],
+      left: 'active 200: 2 no nuts, tea, hot',
+    },
+    {
+      why: 'one writes a note, the other takes it out',
+      a: ([tea]: Line[]) => [{ ...tea!, note: 'tea, no nuts' }],
+      b: ([tea]: Line[]) => [{ ...tea!, note: '' }],
+      left: 'active 200: 2 no nuts',
+    },
   ])('$why', async ({ a, b, left }) => {
     const loaded = [some('tea', 2)]
     const id = await open(...loaded)

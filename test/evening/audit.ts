@@ -106,7 +106,8 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
       const isAlone =
         tickets.flatMap((one) => one.lines).filter((one) => kindOf(one) === kindOf(line)).length === 1
       const notes = expectTexts(kindOf(line), wordings)
-      if (isAlone && !notes.includes(line.note))
+      // Two that could not know of each other are both on it.
+      if (isAlone && !line.note.split(', ').every((part) => notes.includes(part)))
         wrongs.push(
           `NOTE LOST: ${line.dish} "${line.note}" of ${labelOf(ticket)} was noted ${notes.join(' or ')}.`,
         )

@@ -25,6 +25,29 @@ function takeUnits(lines: TicketLineRow[], wanted: TicketLineRow, units: number)
   return lines.flatMap((line) => (rest.has(line.id) ? (rest.get(line.id) ?? []) : line))
 }
 
+/** Noted in two places, the kitchen reads of both. What either has taken out is out. */
+function joinNotes(known: string, there: string, here: string): string {
+  const [old, theirs, own] = [known, there, here].map((note) => note.split(', '))
+  const parts = [...new Set([...theirs!, ...own!])]
+  const isKept = (part: string) => !old!.includes(part) || (theirs!.includes(part) && own!.includes(part))
+  return parts.filter((part) => part && isKept(part)).join(', ')
+}
+
+/** What differs from the loaded line. */
+function changesOf(
+  loaded: TicketLineRow,
+  line: TicketLineRow,
+  stored: TicketLineRow,
+): Partial<TicketLineRow> {
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value ?? null) !== JSON.stringify(loaded[field as keyof TicketLineRow] ?? null)
+  const changes: Partial<TicketLineRow> = Object.fromEntries(Object.entries(line).filter(isChanged))
+  const [known, there] = [loaded.note ?? '', stored.note ?? '']
+  return 'note' in changes && there !== known
+    ? { ...changes, note: joinNotes(known, there, line.note ?? '') }
+    : changes
+}
+
 function changeLine(there: TicketLineRow[], loaded: TicketLineRow, line: TicketLineRow): TicketLineRow[] {
   const more = withoutNoise(line.quantity - loaded.quantity)
   const stored = there.find(({ id }) => id === line.id)
@@ -32,7 +55,7 @@ function changeLine(there: TicketLineRow[], loaded: TicketLineRow, line: TicketL
   const quantity = withoutNoise(stored.quantity + more)
   if (quantity <= 0) return takeUnits(there, loaded, -more)
   const total_price = Math.max(0, withoutNoise(stored.total_price + line.total_price - loaded.total_price))
-  const changed = { ...stored, ...line, quantity, total_price }
+  const changed = { ...stored, ...changesOf(loaded, line, stored), quantity, total_price }
   return there.map((one) => (one.id === line.id ? changed : one))
 }
 

@@ -1,7 +1,10 @@
 import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
+import { randomUUID } from 'node:crypto'
+
 import { failNext, goOffline } from '@test/owner-session'
 import { appEvents } from '@/services/platform/events'
+import { supabase } from '@/services/platform/supabase'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 
 import { ticketService } from './index'
@@ -41,6 +44,20 @@ test('the copy gives way to an online save only once the backend has taken that'
   expect(await ticketService.getLocalTicketOrigin(input.id)).toBe('pending')
   await ticketService.saveTicketOnline(input)
   expect(await ticketService.getLocalTicketOrigin(input.id)).toBe('cached')
+})
+
+test.each([
+  { why: 'one more', change: { quantity: 3, totalPrice: 3000 }, left: { quantity: 3, note: 'no nuts' } },
+  { why: 'a note of its own', change: { note: 'hot' }, left: { quantity: 2, note: 'no nuts, hot' } },
+])('offline, $why leaves what others noted on the line since it was loaded', async ({ change, left }) => {
+  const line = aLine({ id: randomUUID() })
+  const input = await openTicket({ items: [line] })
+  await supabase.from('saved_order_items').update({ note: 'no nuts' }).eq('id', line.id!).throwOnError()
+  await list()
+  goOffline()
+  const loaded = { fields: {}, items: [line] }
+  await ticketService.updateTicketLocalFirst({ ...input, loaded, items: [{ ...line, ...change }] })
+  expect(await list()).toMatchObject([{ items: [left] }])
 })
 
 test('a save that is repeated after a lost answer is one ticket, at hand when the network ends', async () => {
