@@ -7,6 +7,8 @@ import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import { ThermalPrinterService as printers } from '@/services/domain/printing'
 import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
 import { permissionState } from '@/services/platform/device/permissions.node'
+import { useTeamStore } from '@/store/useTeamStore'
+import type { ClockSession, TeamMember } from '@/types/team'
 
 import { ConnectedDevicesStrip } from './ConnectedDevicesStrip'
 
@@ -37,6 +39,19 @@ test('lists the connected printers, follows them by polling, and never raises an
 
   fireEvent.press(screen.getByRole('button', { name: 'My devices' }))
   expect(await screen.findByText('Hardware screen')).toBeTruthy()
+})
+
+test.each([
+  { why: 'today', clockedIn: new Date(2026, 2, 6, 8, 5), shown: 'Ada • 08:05 AM' },
+  { why: 'yesterday, and never out', clockedIn: new Date(2026, 2, 5, 8, 5), shown: 'Ada • Thu 08:05 AM' },
+])('who clocked in $why: $shown', async ({ clockedIn, shown }) => {
+  jest.useFakeTimers({ now: new Date(2026, 2, 6, 9) })
+  useTeamStore.setState({
+    currentTeamMember: { id: 'ada', preferred_name: 'Ada' } as TeamMember,
+    currentSession: { id: 'shift', clock_in_time: clockedIn.toISOString() } as ClockSession,
+  })
+  renderRouter({ index: () => <ConnectedDevicesStrip /> })
+  expect(await screen.findByText(shown)).toBeTruthy()
 })
 
 test('printers reconnect by themselves, offline too, for as long as somebody is signed in', async () => {

@@ -1,3 +1,4 @@
+import { isToday } from 'date-fns/isToday'
 import { router } from 'expo-router'
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { Pressable, StyleSheet, View } from 'react-native'
@@ -14,8 +15,13 @@ interface Props {
   onDevicePress?: (printer: SavedPrinter) => void
 }
 
-const timeOf = (time?: string) =>
-  time ? new Date(time).toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit' }) : ''
+/** With its day, unless that is today: somebody has forgotten to clock out. */
+function timeOf(text?: string): string {
+  if (!text) return ''
+  const moment = new Date(text)
+  const time = moment.toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit' })
+  return isToday(moment) ? time : `${moment.toLocaleDateString('en-US', { weekday: 'short' })} ${time}`
+}
 
 /** Unlike `push`, a double tap opens it once. */
 export const openHardware = () => router.navigate('/(auth)/hardware')

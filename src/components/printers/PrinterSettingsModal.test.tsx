@@ -85,7 +85,7 @@ test('a network printer is added, tested, assigned, given a department, and dele
 
   await press('Printers (1)', 'tab')
   await press('Delete Bar printer')
-  await answerAlert('Cancel')
+  expect((await answerAlert('Cancel')).message).toMatch(/until they have another printer: .*Bar\.$/)
   expect(await ThermalPrinterService.getSavedPrinters()).toHaveLength(1)
   await press('Delete Bar printer')
   await answerAlert('Delete')

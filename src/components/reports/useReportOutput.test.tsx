@@ -7,6 +7,7 @@ import { Button } from '@/components/ui/Button'
 import { sharedFiles } from '@/services/platform/device/files.node'
 import { assignPrinter } from '@test/assign-printer'
 import { answerAlert } from '@test/notices'
+import { goOffline, goOnline } from '@test/owner-session'
 import { startPrinter } from '@test/printer'
 import { press, renderScreen, TABLET } from '@test/render-screen'
 import { lastSharedFile, readSharedSheets } from '@test/report-files'
@@ -28,8 +29,9 @@ async function exportAs(format: string) {
   expect((await answerAlert(format)).title).toBe('Export Report')
 }
 
-function Buttons({ isLoading = false, isUpdating = false, isLoaded = true, filter = today }) {
-  const output = useReportOutput({ figures: emptyFigures(filter), isLoading, isUpdating, isLoaded }, 'sales')
+function Buttons({ filter = today, ...state }) {
+  const loaded = { isLoading: false, isUpdating: false, isLoaded: true, error: null }
+  const output = useReportOutput({ figures: emptyFigures(filter), ...loaded, ...state }, 'sales')
   return (
     <>
       <Button label="Export report" onPress={output.handleExportReport} />
@@ -40,12 +42,16 @@ function Buttons({ isLoading = false, isUpdating = false, isLoaded = true, filte
 
 describe('without a printer', () => {
   beforeEach(() => signInToShop())
+  afterEach(goOnline)
 
   test.each([
     { state: { isLoading: true }, title: 'Please wait' },
     { state: { isUpdating: true }, title: 'Please wait' },
     { state: { isLoaded: false }, title: 'Report not loaded' },
-  ])('nothing is exported or printed: $title', async ({ state, title }) => {
+    { state: { error: 'Timeout' }, title: 'Report not loaded' },
+    { state: {}, isOffline: true, title: 'Report not loaded' },
+  ])('nothing is exported or printed: $title', async ({ state, isOffline, title }) => {
+    if (isOffline) goOffline()
     await renderScreen(<Buttons {...state} />)
     for (const button of ['Export report', 'Print report']) {
       await press(button)

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
 import { showAlert } from '@/services/platform/device/alert'
@@ -14,14 +15,20 @@ interface ShownReport {
   /** The figures are still those of another period. */
   isUpdating: boolean
   isLoaded: boolean
+  /** Why the last read failed: the figures are older ones. */
+  error: string | null
 }
 
-/** Says why not. The zeros of a report that could not be read must not pass for a day without sales. */
-function checkReady({ isLoading, isUpdating, isLoaded }: ShownReport): boolean {
+/**
+ * Says why not. The paper says that it was made now: neither the zeros of a report that could not be read nor the figures
+ * of noon must pass for those of the evening.
+ */
+function checkReady({ isLoading, isUpdating, isLoaded, error }: ShownReport, isOnline: boolean): boolean {
   const isWorking = isLoading || isUpdating
+  const isCurrent = isLoaded && error === null && isOnline
   if (isWorking) showAlert('Please wait', 'The report is still loading.')
-  else if (!isLoaded) showAlert('Report not loaded', 'Check your connection and refresh the report first.')
-  return isLoaded && !isWorking
+  else if (!isCurrent) showAlert('Report not loaded', 'Check your connection and refresh the report first.')
+  return isCurrent && !isWorking
 }
 
 async function runReportExport(figures: ReportFigures, tab: ReportTab, format: SheetFormat): Promise<void> {
@@ -50,20 +57,22 @@ async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCo
 /** The export and print buttons of the reports screen. Both tell their outcome in alerts, and neither gets busy. */
 export function useReportOutput(report: ShownReport, tab: ReportTab) {
   const currencyCode = useCurrencyCode()
+  const isOnline = useIsOnline()
   // A sale may come in, or the operator change, while the question for the format is open.
-  const latest = useRef({ report, tab })
+  const latest = useRef({ report, tab, isOnline })
   useEffect(() => {
-    latest.current = { report, tab }
+    latest.current = { report, tab, isOnline }
   })
 
   function exportAs(format: SheetFormat): void {
     const shown = latest.current
-    if (checkReady(shown.report)) void runReportExport(shown.report.figures, shown.tab, format)
+    if (checkReady(shown.report, shown.isOnline))
+      void runReportExport(shown.report.figures, shown.tab, format)
   }
 
   return {
     handleExportReport(): void {
-      if (!checkReady(report)) return
+      if (!checkReady(report, isOnline)) return
       showAlert('Export Report', 'Choose a format to export the current report.', [
         { text: 'Excel (.xlsx)', onPress: () => exportAs('xlsx') },
         { text: 'CSV (.csv)', onPress: () => exportAs('csv') },
@@ -71,7 +80,7 @@ export function useReportOutput(report: ShownReport, tab: ReportTab) {
       ])
     },
     printReport(): void {
-      if (!checkReady(report)) return
+      if (!checkReady(report, isOnline)) return
       ignoreSecondTap()
       void runReportPrint(report.figures, tab, currencyCode)
     },

@@ -113,6 +113,19 @@ test('a second round is printed, without the first', async () => {
   expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
 })
 
+test('a ticket that comes while the kitchen has no printer is printed by the next one', async () => {
+  jest.spyOn(console, 'error').mockImplementation()
+  const { profiles, assignPrinter: assign } = usePrinterProfilesStore.getState()
+  for (const { id } of profiles) assign(id, null)
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'Patio' })
+  await screen.findByText('Not printed yet: ticket "Patio" (Kitchen). No printer is assigned.')
+
+  await assignPrinter(kitchen.record)
+  await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringContaining('Patio')]))
+})
+
 test('what came while printing was off, or was open at another location, is no arrival', async () => {
   const { setAutoPrintReceivedTickets } = useTicketDisplaySettingsStore.getState()
   setAutoPrintReceivedTickets(false)

@@ -8,6 +8,7 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { until } from '@test/until'
 
 import { onlineOrderService } from '@/services/domain/online-order-service'
+import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 
 import { createOnlineOrderIntake } from './online-order-intake'
 
@@ -33,8 +34,8 @@ function startIntake() {
       intake.take(await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId), {
         businessOwnerId: shop.userId,
       }),
-    passHalfAMinute() {
-      const due = timers.mock.calls.filter(([, ms]) => ms === 30_000)
+    pass(seconds: number) {
+      const due = timers.mock.calls.filter(([, ms]) => ms === seconds * 1000)
       timers.mockClear()
       for (const [ring] of due) ring()
     },
@@ -65,6 +66,29 @@ test('the printout has what the kitchen and the driver need, on the receipt prin
   expect(printer.jobs[0]).not.toMatch(/regular/i)
 })
 
+test('a register without a printer leaves an order to those that have one, and takes what they leave', async () => {
+  const { profiles, assignPrinter: assign } = usePrinterProfilesStore.getState()
+  for (const { id } of profiles) assign(id, null)
+  const phone = startIntake()
+  const [{ id }, late] = [await place(), await place()]
+  await phone.poll()
+  expect(await readOnlineSale(id)).toMatchObject({ status: 'NEW' })
+
+  await assignPrinter(printer.record)
+  const orders = await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId)
+  const counter = createOnlineOrderIntake(phone)
+  await counter.take(
+    orders.filter((order) => order.id === id),
+    { businessOwnerId: shop.userId },
+  )
+  expect(printer.jobs).toHaveLength(1)
+
+  for (const profile of profiles) assign(profile.id, null)
+  phone.pass(5)
+  await until(async () => phone.onPrintFailed.mock.calls.length > 0)
+  expect(phone.onPrintFailed.mock.calls).toEqual([[expect.objectContaining({ id: late.id })]])
+})
+
 test('an order that cannot be converted is tried once in half a minute, however often the list changes', async () => {
   const itemId = randomUUID()
   const { id } = await place({ line_items: [{ itemId }] })
@@ -75,7 +99,7 @@ test('an order that cannot be converted is tried once in half a minute, however 
   await intake.poll()
   expect(await readOnlineSale(id)).toEqual(tried)
 
-  intake.passHalfAMinute()
+  intake.pass(30)
   await until(async () => {
     const { status, acknowledged_at } = await readOnlineSale(id)
     return status === 'NEW' && acknowledged_at !== tried.acknowledged_at
@@ -104,7 +128,7 @@ test('an order whose payment has failed is told of, and waits until a payment su
   expect(await readOnlineSale(id)).toMatchObject({ status: 'NEW', payments: [] })
 
   await payOnline(id, { status: 'paid' })
-  intake.passHalfAMinute()
+  intake.pass(30)
   await until(async () => printer.jobs.length === 1)
   expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', payments: [{}] })
 })

@@ -12,6 +12,8 @@ import { codeOf } from '@/utils/errors'
 
 /** A failed conversion changes the list by itself, so a change of the list is no reason for another try. */
 const RETRY_MS = 30_000
+/** What a register without a printer takes, the kitchen does not see: those that have one go first. */
+const HEAD_START_MS = 5000
 
 export interface IntakeRegister extends OnlineOrderConversionOptions {
   teamMemberName?: string | null
@@ -43,6 +45,14 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, onPaymentF
   /** Being converted, converted, lost to another register, or waiting for the next try. */
   const taken = new Set<string>()
   const unpaid = new Set<string>()
+  const leftToOthers = new Set<string>()
+
+  function tryLater({ id }: OnlineOrder, ms: number) {
+    setTimeout(() => {
+      taken.delete(id)
+      if (latest) void take(latest.orders, latest.register)
+    }, ms)
+  }
 
   async function print(order: OnlineOrder, conversion: OnlineOrderConversion, register: IntakeRegister) {
     const { ticketId, ticketCode, printItems } = conversion
@@ -63,16 +73,17 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, onPaymentF
       unpaid.add(order.id)
       onPaymentFailed(order)
     }
-    setTimeout(() => {
-      taken.delete(order.id)
-      if (latest) void take(latest.orders, latest.register)
-    }, RETRY_MS)
+    tryLater(order, RETRY_MS)
   }
 
   async function takeIn(order: OnlineOrder, register: IntakeRegister) {
     taken.add(order.id)
     // Not waited for: it lasts as long as nobody answers the prompt for the permission.
     if (order.status === 'NEW') void announceOnlineOrder(order)
+    if (!leftToOthers.has(order.id) && !(await OnlineOrderAutoPrinter.hasPrinter())) {
+      leftToOthers.add(order.id)
+      return tryLater(order, HEAD_START_MS)
+    }
     try {
       const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
         ...register,

@@ -59,9 +59,13 @@ export function usePrinterList() {
   }
 
   async function handleDeletePrinter({ id, name }: SavedPrinter) {
+    const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
+    const served = profiles.filter((profile) => profile.assignedPrinterId === id)
+    const names = served.map((profile) => profile.name).join(', ')
+    const loss = names && `\n\nThese print nothing until they have another printer: ${names}.`
     const isSure = await confirm({
       title: 'Delete Printer',
-      message: `Are you sure you want to remove ${name}?`,
+      message: `Are you sure you want to remove ${name}?${loss}`,
       confirmText: 'Delete',
       isDestructive: true,
     })
@@ -71,8 +75,7 @@ export function usePrinterList() {
     } catch {
       return showAlert('Error', 'Failed to delete printer')
     }
-    const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
-    for (const profile of profiles) if (profile.assignedPrinterId === id) assignPrinter(profile.id, null)
+    for (const profile of served) assignPrinter(profile.id, null)
     setPrinters((shown) => shown && shown.filter((printer) => printer.id !== id))
   }
 

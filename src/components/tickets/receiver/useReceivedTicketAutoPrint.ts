@@ -44,6 +44,7 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
     // The whole ticket tells this round from an equal one later.
     const result = await KitchenAutoPrinter.printRound(lines.map(ticketItemToCartItem), meta, {
       saved: ticket.items,
+      waitsForPrinter: true,
       alsoWrite,
     })
     if (result.status === 'failed' || result.status === 'waiting')

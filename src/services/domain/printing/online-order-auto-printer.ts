@@ -93,4 +93,15 @@ async function printOnlineOrder(...given: Parameters<typeof toOnlineOrderReceipt
   await dropPrintJobs(kept.map((job) => job.id))
 }
 
-export const OnlineOrderAutoPrinter = { printOnlineOrder }
+/** Whether there is one on this register, in order or not. */
+async function hasPrinter(): Promise<boolean> {
+  for (const name of ['kitchen_ticket', 'receipt'] as const) {
+    const printer = await requireProfileId(name)
+      .then(requirePrinterOf)
+      .catch(() => null)
+    if (printer) return true
+  }
+  return false
+}
+
+export const OnlineOrderAutoPrinter = { printOnlineOrder, hasPrinter }

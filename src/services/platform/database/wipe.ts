@@ -3,9 +3,12 @@ import { getCurrentUserId } from './records'
 import { writeTransaction } from './transaction'
 import { keepUnsentRecords } from './unsent-records'
 
+/** Kitchen tickets still print, and what comes while nobody is signed in prints later: the food is ordered. */
+const LEFT_ALONE = JSON.stringify(['unsent_records', 'print_jobs', 'received_lines'])
+
 /**
- * Empties the whole local database at sign-out. What the backend has not accepted yet is kept apart until its
- * owner signs in again; both happen at once or not at all. Kitchen tickets still print: the food is ordered.
+ * Empties the local database at sign-out. What the backend has not accepted yet is kept apart until its owner signs in
+ * again; both happen at once or not at all.
  */
 export async function clearAllOfflineDatabaseData(): Promise<boolean> {
   if (!(await ensureDatabaseReady())) {
@@ -18,7 +21,8 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
       await keepUnsentRecords(tx, owner)
       const tables = await tx.all<{ name: string }>(
         `SELECT name FROM sqlite_master
-         WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN ('unsent_records', 'print_jobs')`,
+         WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN (SELECT value FROM json_each(?))`,
+        [LEFT_ALONE],
       )
       for (const { name } of tables) {
         try {

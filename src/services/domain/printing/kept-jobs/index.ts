@@ -1,5 +1,7 @@
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { randomUUID } from '@/services/platform/device/random'
+import { DEFAULT_KITCHEN_PROFILE_ID } from '@/store/printer-profiles/defaults'
+import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import { type PrintJob, usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { messageOf } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
@@ -69,11 +71,21 @@ const doubts = new Map<string, number>()
 const MOST_DOUBTS = 3
 const retries = new Map<string, { timer: ReturnType<typeof setTimeout>; wait: number }>()
 
-/** Null while the profile has none: the job goes to the next one that it is given. */
+/**
+ * Null while the profile has none: the job goes to the next one that it is given. What a profile would have printed that
+ * is deleted or switched off now, the default one prints, as it does for new tickets.
+ */
+async function findPrinterFor(profileId: string): Promise<SavedPrinter | null> {
+  await whenPrinterProfilesLoaded()
+  const { profiles } = usePrinterProfilesStore.getState()
+  const isInUse = profiles.some(({ id, enabled }) => id === profileId && enabled)
+  return requirePrinterOf(isInUse ? profileId : DEFAULT_KITCHEN_PROFILE_ID).catch(() => null)
+}
+
 async function findPrinters(): Promise<Map<string, SavedPrinter | null>> {
   const printers = new Map<string, SavedPrinter | null>()
   for (const { profileId } of listJobs()) {
-    if (!printers.has(profileId)) printers.set(profileId, await requirePrinterOf(profileId).catch(() => null))
+    if (!printers.has(profileId)) printers.set(profileId, await findPrinterFor(profileId))
   }
   return printers
 }

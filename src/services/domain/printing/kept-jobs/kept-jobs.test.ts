@@ -11,6 +11,7 @@ import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 
+import { ThermalPrinterService } from '..'
 import { patience } from '../bridge/patience'
 import { KitchenAutoPrinter } from '../kitchen-auto-printer'
 import { dropPrintJobs, printKeptJobs, printNow } from '.'
@@ -100,6 +101,24 @@ test('what waits for a broken printer comes from the one that takes its place', 
   await assignPrinter(kitchen.record)
   await until(async () => kitchen.jobs.length > 0)
   expect(kitchen.jobs.map(tableOf)).toEqual([3])
+})
+
+test('what waits for a profile that is deleted goes where its departments print from then on', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  const { addProfile, deleteProfile } = usePrinterProfilesStore.getState()
+  addProfile({
+    ...{ id: 'bar', name: 'Bar', function: 'kitchen_ticket', enabled: true, capabilities: {} },
+    ...{ assignedPrinterId: 'net:127.0.0.1:1', options: { departmentIds: ['bar'] } },
+  })
+  await ThermalPrinterService.savePrinterConnection({ ipAddress: '127.0.0.1', port: '1', name: 'Bar' })
+  const soda = [{ name: 'Soda', department_id: 'bar' }]
+  const meta = { ticketId: 'drinks', ticketName: 'Table 7.' }
+  expect(await KitchenAutoPrinter.printForNewTicket(soda, meta)).toMatchObject({ status: 'waiting' })
+
+  deleteProfile('bar')
+  await until(async () => kitchen.jobs.length > 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([7])
 })
 
 test('a printer that serves two profiles is tried once at a time, and then left alone for a while', async () => {

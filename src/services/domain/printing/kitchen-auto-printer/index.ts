@@ -58,7 +58,7 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
   message: failures.map(({ message }) => message).join(' '),
 })
 
-interface PrintOptions extends Pick<KitchenPrintRequest, 'alsoWrite'> {
+interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
   /** What the ticket had before: two updates may add the same. */
   saved?: SavedLines
 }
@@ -66,7 +66,7 @@ interface PrintOptions extends Pick<KitchenPrintRequest, 'alsoWrite'> {
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  { saved, alsoWrite }: PrintOptions = {},
+  { saved, ...request }: PrintOptions = {},
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
   const identity = [meta.ticketId, meta.isUpdate, saved?.map((line) => [lineKey(line), line.quantity])]
@@ -78,7 +78,7 @@ async function printOnce(
       : { status: 'skipped', reason: 'duplicate' }
   }
 
-  const failures = await printGroupsByProfile(claimed, meta, { identity, alsoWrite })
+  const failures = await printGroupsByProfile(claimed, meta, { identity, ...request })
   if (failures.length === 0) return { status: 'printed' }
   const unrouted = failures.filter(({ isKept }) => !isKept)
   release(unrouted.flatMap(({ groups }) => groups))

@@ -27,6 +27,8 @@ export interface KitchenPrintFailure {
 export interface KitchenPrintRequest {
   /** All that tells one print from another. */
   identity: unknown
+  /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
+  waitsForPrinter?: boolean
   /** Written together with the kept tickets, or not at all. */
   alsoWrite?: (tx: SqliteConnection) => Promise<void>
 }
@@ -54,7 +56,7 @@ interface PreparedRoute {
 async function prepare(
   { profile, groups }: DepartmentRoute,
   meta: KitchenTicketMeta,
-  { identity }: KitchenPrintRequest,
+  { identity, waitsForPrinter }: KitchenPrintRequest,
 ): Promise<PreparedRoute> {
   const unrouted = (failed: DepartmentPrintGroup[], message: string) => ({
     groups: failed,
@@ -71,7 +73,7 @@ async function prepare(
     return { groups, job: null, failures }
   }
   const printer = await requirePrinterOf(profile.id).catch(() => null)
-  if (!printer) {
+  if (!printer && !waitsForPrinter) {
     const message = profile.assignedPrinterId
       ? `Failed to print departments for profile "${profile.name}".`
       : `Profile "${profile.name}" has no assigned printer.`
@@ -82,14 +84,16 @@ async function prepare(
     ...{ profileId: profile.id, ticketId: meta.ticketId },
     title: [meta.ticketName, departments].filter(Boolean).join(' - '),
     signature: buildPrintSignature([profile.id, identity], groups),
-    text: layOut((charactersPerLine) => buildJobText(groups, meta, charactersPerLine), printer),
+    text: printer
+      ? layOut((charactersPerLine) => buildJobText(groups, meta, charactersPerLine), printer)
+      : buildJobText(groups, meta),
   }
   return { groups, job, failures: [] }
 }
 
 /**
  * One job for each profile, all at once. Answers what did not print; that never keeps the rest from printing. Where there
- * is a printer, the job is kept until it has printed.
+ * is a printer, or one is waited for, the job is kept until it has printed.
  */
 export async function printGroupsByProfile(
   groups: DepartmentPrintGroup[],

@@ -7,7 +7,7 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { TicketWithItems } from '@/types/ticket'
 
 import { findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
-import { forgetKnown, pruneKnown, readKnown, type Start, startAnew, writeKnown } from './table'
+import { forgetKnown, pruneKnown, readKnown, type Starts, writeKnown, writeStart } from './table'
 
 export type { Round } from './find-rounds'
 
@@ -17,16 +17,12 @@ export type AlsoWrite = (tx: SqliteConnection) => Promise<void>
 type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<boolean>
 
 interface Memory {
-  start: Start
+  starts: Starts
   lines: Map<string, KnownLine>
 }
 
 let memory: Memory | null = null
-let isRead = false
-resetAtSignOut(() => {
-  memory = null
-  isRead = false
-})
+resetAtSignOut(() => void (memory = null))
 
 const logUnkept = (error: unknown) =>
   console.error('[ReceivedRounds] What was printed could not be written down:', error)
@@ -36,14 +32,17 @@ const ticketMark = (id: string): KnownLine => ({ id, ticketId: id, what: '', qua
 
 const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnownLines(ticket)]
 
-async function recall(tickets: readonly TicketWithItems[]): Promise<void> {
-  if (isRead) return
-  const known = await readKnown()
-  isRead = true
-  if (!known) return
-  memory = { start: known.start, lines: new Map(known.lines.map((line) => [line.id, line])) }
-  const open = tickets.flatMap(recordOf).flatMap(({ id }) => memory?.lines.get(id) ?? [])
-  await pruneKnown(open).catch(logUnkept)
+async function recall(tickets: readonly TicketWithItems[], locationId: string): Promise<Memory> {
+  if (memory) return memory
+  const { starts, lines } = await readKnown()
+  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])) }
+  memory = recalled
+  const startedAt = starts.get(locationId)
+  if (startedAt !== undefined) {
+    const open = tickets.flatMap(recordOf).flatMap(({ id }) => recalled.lines.get(id) ?? [])
+    await pruneKnown(locationId, startedAt, open).catch(logUnkept)
+  }
+  return recalled
 }
 
 const wasMerged = (ticketId: string): Promise<boolean> =>
@@ -77,7 +76,8 @@ const passes = createTaskQueue()
 
 /**
  * Looks through the open tickets of a location, and prints what other registers have added since the last look, also
- * when the app was closed meanwhile. What was open at the very first look is left alone.
+ * when the app was closed meanwhile, nobody was signed in, or the register looked at another location. What was open at
+ * the very first look is left alone.
  */
 export const printReceivedRounds = (
   tickets: readonly TicketWithItems[],
@@ -86,20 +86,19 @@ export const printReceivedRounds = (
   print: Print,
 ): Promise<void> =>
   passes(async () => {
-    await recall(tickets)
-    if (memory?.start.locationId !== locationId) {
-      const lines = tickets.flatMap(recordOf)
-      memory = {
-        start: { locationId, time: Date.now() },
-        lines: new Map(lines.map((line) => [line.id, line])),
-      }
-      return startAnew(memory.start, lines).catch(logUnkept)
+    const { starts, lines: known } = await recall(tickets, locationId)
+    const startedAt = starts.get(locationId)
+    if (startedAt === undefined) {
+      const [now, lines] = [Date.now(), tickets.flatMap(recordOf)]
+      starts.set(locationId, now)
+      for (const line of known.values()) line.isOpen = false
+      for (const line of lines) known.set(line.id, line)
+      return writeStart(locationId, now, lines).catch(logUnkept)
     }
-    const { start, lines: known } = memory
     const rounds = await findRounds(known, tickets, (id) => known.has(id), wasMerged)
     const printed = new Map(
       rounds
-        .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, start.time))
+        .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
         .map(withoutOwn)
         .filter(({ lines }) => lines.length > 0)
         .map((round) => [round.ticket.id, round]),
@@ -129,7 +128,6 @@ export const printReceivedRounds = (
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => {
-    memory = null
-    isRead = true
+    memory = { starts: new Map(), lines: new Map() }
     await forgetKnown().catch(logUnkept)
   })

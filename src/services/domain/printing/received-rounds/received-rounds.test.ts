@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { until } from '@test/until'
+import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { resetAccountStores } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -34,7 +35,10 @@ async function read(...tickets: TicketWithItems[]) {
   return printed
 }
 
-beforeEach(() => void (location = randomUUID()))
+beforeEach(() => {
+  location = randomUUID()
+  return forgetReceivedRounds()
+})
 
 /** The app's memory is gone, the device's file is not. */
 const restart = () => resetAccountStores()
@@ -56,6 +60,43 @@ test('what was there is left alone; what is added is printed once, also after a 
 
   await forgetReceivedRounds()
   expect(await read(aTicket('D', aLine('d1', 1)))).toEqual([])
+})
+
+test.each([
+  {
+    why: 'nobody was signed in',
+    async leave() {
+      resetAccountStores()
+      await clearAllOfflineDatabaseData()
+    },
+  },
+  {
+    why: 'somebody looked at another location',
+    async leave() {
+      const here = location
+      location = randomUUID()
+      expect(await read(aTicket('C', aLine('c1', 1)))).toEqual([])
+      location = here
+    },
+  },
+  {
+    why: 'somebody signed in again, at another location first',
+    async leave() {
+      const here = location
+      resetAccountStores()
+      await clearAllOfflineDatabaseData()
+      location = randomUUID()
+      await read()
+      location = here
+    },
+  },
+])('what came while $why is printed afterwards, once', async ({ leave }) => {
+  await read(aTicket('A', aLine('a1', 2)))
+  await leave()
+  const now = [aTicket('A', aLine('a1', 2), aLine('a2', 1)), aTicket('B', aLine('b1', 1))]
+  expect(await read(...now)).toEqual(['A: 1 a2', 'B: 1 b1'])
+  restart()
+  expect(await read(...now)).toEqual([])
 })
 
 test('a round that waits for the name of its department does not bring back the next one', async () => {

@@ -4,26 +4,27 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 
 import type { KnownLine } from './find-rounds'
 
-/** Where and since when this register prints what it receives. It stands among the lines, to be written with them. */
+/** Stands among the lines, to be written with them. */
 const START = 'start'
-/** A closed ticket may come back for as long. */
+/** A closed ticket may come back for as long, and this register to a location. */
 const KEPT_MS = 7 * 86_400_000
 
-export interface Start {
-  locationId: string
-  time: number
-}
+/** Since when this register prints what it receives, by location. */
+export type Starts = Map<string, number>
 
-export async function readKnown(): Promise<{ start: Start; lines: KnownLine[] } | null> {
+const startLine = (locationId: string, time: number): KnownLine => ({
+  ...{ id: `${START} ${locationId}`, ticketId: locationId, what: START, quantity: time, isOpen: false },
+})
+
+export async function readKnown(): Promise<{ starts: Starts; lines: KnownLine[] }> {
   const rows = await executeSelectQuery<{ id: string; ticket_id: string; what: string; quantity: number }>(
     'SELECT * FROM received_lines',
   )
-  const start = rows.find(({ id }) => id === START)
-  if (!start) return null
+  const isStart = ({ id }: { id: string }) => id.startsWith(START)
   return {
-    start: { locationId: start.ticket_id, time: start.quantity },
+    starts: new Map(rows.filter(isStart).map(({ ticket_id, quantity }) => [ticket_id, quantity])),
     lines: rows
-      .filter((row) => row !== start)
+      .filter((row) => !isStart(row))
       .map(({ id, ticket_id, what, quantity }) => ({
         id,
         ticketId: ticket_id,
@@ -44,19 +45,15 @@ export async function writeKnown(tx: SqliteConnection, lines: readonly KnownLine
   }
 }
 
-export const startAnew = ({ locationId, time }: Start, lines: readonly KnownLine[]) =>
-  writeTransaction(async (tx) => {
-    await tx.run('DELETE FROM received_lines')
-    const start = { id: START, ticketId: locationId, what: '', quantity: time, isOpen: false }
-    await writeKnown(tx, [start, ...lines])
-  })
+export const writeStart = (locationId: string, time: number, lines: readonly KnownLine[]) =>
+  writeTransaction((tx) => writeKnown(tx, [startLine(locationId, time), ...lines]))
 
-/** Drops what has been gone for long, but for what is open. */
-export const pruneKnown = (open: readonly KnownLine[]) =>
+/** Drops what has been gone for long, but for what is open here. A location's start goes before its open lines do. */
+export const pruneKnown = (locationId: string, time: number, open: readonly KnownLine[]) =>
   writeTransaction(async (tx) => {
-    await writeKnown(tx, open)
+    await writeKnown(tx, [startLine(locationId, time), ...open])
     const oldest = new Date(Date.now() - KEPT_MS).toISOString()
-    await tx.run('DELETE FROM received_lines WHERE seen_at < ? AND id <> ?', [oldest, START])
+    await tx.run('DELETE FROM received_lines WHERE seen_at < ?', [oldest])
   })
 
 export const forgetKnown = () => writeTransaction((tx) => tx.run('DELETE FROM received_lines'))

@@ -6,7 +6,10 @@ import { changePrinters, loadSavedPrintersFromStorage } from './storage'
 
 let hasAssignedProfiles = false
 
-/** Once per run of the app, so that a profile which is cleared on purpose stays cleared. */
+/**
+ * Once per run of the app, so that a profile which is cleared on purpose stays cleared; and again when the last printer
+ * is removed, for the one that takes its place.
+ */
 async function assignToProfilesWithoutPrinter(printerId: string): Promise<void> {
   await whenPrinterProfilesLoaded()
   if (hasAssignedProfiles) return
@@ -78,7 +81,8 @@ export async function renamePrinter(id: string, name: string): Promise<void> {
 
 export async function removePrinter(id: string): Promise<void> {
   try {
-    await changePrinters((printers) => printers.filter((printer) => printer.id !== id))
+    const left = await changePrinters((printers) => printers.filter((printer) => printer.id !== id))
+    if (left.length === 0) hasAssignedProfiles = false
   } catch (error) {
     console.error('[ThermalPrinter] Failed to remove printer:', error)
     throw error

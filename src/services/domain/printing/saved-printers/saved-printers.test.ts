@@ -35,6 +35,19 @@ test('the first printer goes to the profiles without one, once', async () => {
   expect(assigned()[0]).toBeNull()
 })
 
+test('the printer that takes the place of the only one gets its profiles', async () => {
+  await service.savePrinterConnection(belt)
+  await service.getSavedPrinters()
+  await service.removePrinter(`bt:${ADDRESS}`)
+  const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
+  for (const { id } of profiles) assignPrinter(id, null)
+
+  await service.savePrinterConnection({ name: 'Bar', ipAddress: '10.0.0.5' })
+  await service.getSavedPrinters()
+  const assigned = usePrinterProfilesStore.getState().profiles.map((profile) => profile.assignedPrinterId)
+  expect(new Set(assigned)).toEqual(new Set(['net:10.0.0.5:9100']))
+})
+
 test('records of every age load as one list, which is written back to all keys', async () => {
   const old = [
     { ipAddress: ' 10.0.0.5 ', name: 'Outdated' },

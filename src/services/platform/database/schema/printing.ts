@@ -16,7 +16,8 @@ export const printingTables: Table[] = [
       created_at: 'TEXT NOT NULL',
     },
   },
-  // What the kitchen has of the tickets of all registers, while this one prints those that it receives.
+  // What the kitchen has of the tickets of all registers, while this one prints those that it receives. It stays at a
+  // sign-out too: nobody would print what comes until the next sign-in.
   {
     name: 'received_lines',
     columns: {
