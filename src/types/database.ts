@@ -3377,6 +3377,7 @@ export type Database = {
         Args: {
           p_items: Json
           p_variations: Json
+          p_run?: string | null
         }
         Returns: undefined
       }
@@ -3410,6 +3411,13 @@ export type Database = {
           p_idempotency_key?: string | null
         }
         Returns: { event_id: string | null; approved_by: string | null; bill_print_count: number | null }[]
+      }
+      begin_item_import: {
+        Args: {
+          p_location_id: string
+          p_run: string
+        }
+        Returns: undefined
       }
       begin_transaction: {
         Args: never
@@ -3569,6 +3577,7 @@ export type Database = {
         Args: {
           p_old_ids: string[]
           p_new_ids: string[]
+          p_run?: string | null
         }
         Returns: undefined
       }

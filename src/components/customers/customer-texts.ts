@@ -10,3 +10,9 @@ export const getCustomerInitials = (customer: CustomerName): string => initials(
 
 export const contactLine = ({ phone_number, email }: Contact): string =>
   [phone_number, email].filter(Boolean).join(' | ')
+
+/** Below "no match". A regular who is not among the copies would get a second card, and the points would be on two. */
+export const searchedOnly = (isOnline: boolean): string | undefined =>
+  isOnline
+    ? undefined
+    : 'You are offline: only customers whom this register has listed before can be found. Others may have a card.'

@@ -14,6 +14,7 @@ import { expenseKeys } from '@/hooks/queries/useExpenses'
 import { expenseService } from '@/services/domain/expense-service'
 import { offerFile } from '@/services/platform/device/files.node'
 import { queryClient } from '@/services/platform/query-client'
+import { useExpenseStore } from '@/store/useExpenseStore'
 
 import { ExpenseScreen } from './ExpenseScreen'
 
@@ -100,6 +101,37 @@ test('a failed upload leaves the stored document, and offline nothing is offered
   expect(screen.queryByRole('button', { name: 'Add bill' })).toBeNull()
 })
 
+test('a document that a colleague attaches while the bill is edited here stays', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press(/^Gas Works/)
+  await press('Edit bill')
+  const attachment_url = 'http://localhost/receipt.pdf'
+  await shop.client.from('pos_expenses').update({ attachment_url }).eq('id', shop.id).throwOnError()
+  await readAgain()
+  await fill('Bill amount', '12,50')
+  await press('Save bill')
+  await screen.findByText('Expense updated')
+  expect(await shop.read('pos_expenses')).toMatchObject([{ amount: 12.5, attachment_url }])
+})
+
+test.each([
+  ['Edit bill', 'Bill amount'],
+  ['Record Payment', 'Payment amount'],
+])('a form outlasts that its bill leaves the list: "%s"', async (button, field) => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press('Filter All')
+  await press('Outstanding', 'radio')
+  await press(/^Gas Works/)
+  await press(button)
+  await fill(field, '120')
+  await shop.add('pos_expense_payments', { expense_id: shop.id, amount: 300, profile_id: shop.userId })
+  await readAgain()
+  await waitFor(() => expect(useExpenseStore.getState().expenses).toEqual([]))
+  expect((await screen.findByLabelText(field)).props.value).toBe('120')
+})
+
 test('a second "Mark as paid" rests until the bill is read again, which the details offer', async () => {
   const shop = await shopWithBill()
   await renderScreen(<ExpenseScreen />)
@@ -127,6 +159,24 @@ test('"Mark as paid" whose first answer is lost pays once', async () => {
   await answerAlert('Mark as Paid')
   await screen.findByText('Payment recorded')
   expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 300 }])
+})
+
+test('no more is paid than a colleague has corrected the bill to meanwhile', async () => {
+  const shop = await shopWithBill()
+  await renderScreen(<ExpenseScreen />)
+  await press(/^Gas Works/)
+  await readAgain()
+  await shop.client.from('pos_expenses').update({ amount: 30.1 }).eq('id', shop.id).throwOnError()
+  await press('Mark as paid')
+  expect((await answerAlert('Mark as Paid')).message).toMatch(/300\.00$/)
+  await screen.findByText(/^The amount of this bill was changed meanwhile/)
+  expect(await shop.read('pos_expense_payments')).toEqual([])
+
+  await screen.findByText(/30\.10/)
+  await press('Mark as paid')
+  await answerAlert('Mark as Paid')
+  await screen.findByText('✓ Fully Paid')
+  expect(await shop.read('pos_expense_payments')).toMatchObject([{ amount: 30.1 }])
 })
 
 test('a payment that a colleague records meanwhile is neither entered twice nor deleted unseen', async () => {

@@ -53,6 +53,8 @@ export function ExpenseScreen() {
   const [tab, setTab] = useState<Tab>('bill')
   const [text, setText] = useState('')
   const [view, setView] = useState<'list' | 'details' | 'pay' | 'create' | 'edit'>('list')
+  // What a form is about. A colleague may pay or delete it meanwhile, and then the list no longer has it.
+  const [opened, setOpened] = useState<{ bill: Expense | null; vendor: Vendor | null } | null>(null)
   useSecondTapShield(view)
 
   // A tab stays mounted, and the cache does not hear of the network: neither would read the lists again.
@@ -86,12 +88,17 @@ export function ExpenseScreen() {
   const add = () => view !== 'create' && may('create') && leaveForm(() => setView('create'))
   const showList = () => setView('list')
   const showDetails = () => setView('details')
-  const edit = () => may('update') && setView('edit')
+  function openForm(form: 'edit' | 'pay') {
+    setOpened({ bill: selectedExpense, vendor: selectedVendor })
+    setView(form)
+  }
+  const edit = () => may('update') && openForm('edit')
   const search = { value: text, onChange: setText }
 
   function detail() {
-    const bill = tab === 'bill' && selectedExpense
-    const vendor = tab === 'vendor' && selectedVendor
+    const held = holdsForm ? opened : null
+    const bill = tab === 'bill' && (selectedExpense ?? held?.bill)
+    const vendor = tab === 'vendor' && (selectedVendor ?? held?.vendor)
     if (view === 'create') {
       return tab === 'bill' ? (
         <CreateExpenseModal onClose={showList} />
@@ -114,7 +121,7 @@ export function ExpenseScreen() {
             list={bills}
             onEdit={edit}
             isPaying={view === 'pay'}
-            onPay={(isPaying) => setView(isPaying ? 'pay' : 'details')}
+            onPay={(isPaying) => (isPaying ? openForm('pay') : showDetails())}
           />
         )}
         {vendor && <VendorDetails vendor={vendor} onEdit={edit} />}

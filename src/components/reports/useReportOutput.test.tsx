@@ -1,5 +1,7 @@
-import { screen, waitFor } from '@testing-library/react-native'
+import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
+import { sendEarlierSales } from '@/services/domain/payments/send-sale'
 import { emptyFigures } from '@/services/domain/reports/aggregate'
 import { filterFromPreset } from '@/services/domain/reports/filter'
 import { fetchUnifiedSalesReport } from '@/services/domain/reports/reads'
@@ -19,8 +21,8 @@ import { useReportOutput } from './useReportOutput'
 
 const today = filterFromPreset('today')
 
-afterEach(() => {
-  jest.restoreAllMocks()
+afterEach(async () => {
+  await goOnline()
   sharedFiles.length = 0
 })
 
@@ -30,8 +32,8 @@ async function exportAs(format: string) {
 }
 
 function Buttons({ filter = today, ...state }) {
-  const loaded = { isLoading: false, isUpdating: false, isLoaded: true, error: null }
-  const output = useReportOutput({ figures: emptyFigures(filter), ...loaded, ...state }, 'sales')
+  const shown = { figures: emptyFigures(filter), isLoading: false, isUpdating: false, isLoaded: true }
+  const output = useReportOutput({ ...shown, error: null, ...state }, 'sales')
   return (
     <>
       <Button label="Export report" onPress={output.handleExportReport} />
@@ -42,15 +44,15 @@ function Buttons({ filter = today, ...state }) {
 
 describe('without a printer', () => {
   beforeEach(() => signInToShop())
-  afterEach(goOnline)
 
   test.each([
     { state: { isLoading: true }, title: 'Please wait' },
     { state: { isUpdating: true }, title: 'Please wait' },
     { state: { isLoaded: false }, title: 'Report not loaded' },
-    { state: { error: 'Timeout' }, title: 'Report not loaded' },
+    // The figures are those of before, and sales came since.
+    { state: { error: 'No answer' }, title: 'Report not loaded' },
     { state: {}, isOffline: true, title: 'Report not loaded' },
-  ])('nothing is exported or printed: $title', async ({ state, isOffline, title }) => {
+  ])('$title, %#: nothing is exported or printed', async ({ state, isOffline, title }) => {
     if (isOffline) goOffline()
     await renderScreen(<Buttons {...state} />)
     for (const button of ['Export report', 'Print report']) {
@@ -66,6 +68,17 @@ describe('without a printer', () => {
     await rerender(<Buttons filter={filterFromPreset('yesterday')} />)
     await answerAlert('CSV (.csv)')
     expect(lastSharedFile().content).toContain('Period,Yesterday')
+  })
+
+  test('the file tells of sales that still wait on this register', async () => {
+    await storeCardPaymentInfo({ reference: 'WAITS', amount: 4321, isOnline: false, isMoneyTaken: true })
+    await renderScreen(<Buttons />)
+    await exportAs('CSV (.csv)')
+    await waitFor(() => expect(lastSharedFile()?.content).toContain('Note,Not in these figures yet: 1 sale'))
+    await act(sendEarlierSales)
+    await exportAs('CSV (.csv)')
+    await waitFor(() => expect(sharedFiles).toHaveLength(2))
+    expect(lastSharedFile().content).not.toContain('Note')
   })
 
   test('a file that cannot be shared and a print that fails are told', async () => {

@@ -4,6 +4,7 @@ import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
+import { withUnsentSales } from '@/services/domain/reports/unsent-sales'
 import { showAlert } from '@/services/platform/device/alert'
 import type { SheetFormat } from '@/services/platform/workbook'
 import { useCurrencyCode } from '@/store/useAppStore'
@@ -24,7 +25,7 @@ interface ShownReport {
  * of noon must pass for those of the evening.
  */
 function checkReady({ isLoading, isUpdating, isLoaded, error }: ShownReport, isOnline: boolean): boolean {
-  const isWorking = isLoading || isUpdating
+  const isWorking = isOnline && (isLoading || isUpdating)
   const isCurrent = isLoaded && error === null && isOnline
   if (isWorking) showAlert('Please wait', 'The report is still loading.')
   else if (!isCurrent) showAlert('Report not loaded', 'Check your connection and refresh the report first.')
@@ -33,7 +34,7 @@ function checkReady({ isLoading, isUpdating, isLoaded, error }: ShownReport, isO
 
 async function runReportExport(figures: ReportFigures, tab: ReportTab, format: SheetFormat): Promise<void> {
   try {
-    await shareReport(figures, tab, format)
+    await shareReport(await withUnsentSales(figures), tab, format)
   } catch (error) {
     console.warn('[Reports] Export failed:', error)
     showAlert('Export failed', 'Could not generate the report file. Please try again.')
@@ -43,7 +44,8 @@ async function runReportExport(figures: ReportFigures, tab: ReportTab, format: S
 async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCode: string): Promise<void> {
   try {
     const now = new Date()
-    await sendReportPrintout((width) => buildReportPrintout(figures, tab, currencyCode, now, width))
+    const shown = await withUnsentSales(figures)
+    await sendReportPrintout((width) => buildReportPrintout(shown, tab, currencyCode, now, width))
     showAlert('Print sent', 'The filtered report was sent to your thermal printer.')
   } catch (error) {
     console.warn('[Reports] Print failed:', error)

@@ -225,6 +225,62 @@ test('overwrite replaces the items of this location only', async () => {
   expect(await shop.read('pos_items', { name: 'New', is_active: true })).toMatchObject([{ price: 1 }])
 })
 
+describe('two registers import at once', () => {
+  /** The other one starts and ends its import when this one has sent its first items. */
+  async function both(here: [string, boolean], there: [string, boolean]) {
+    jest.doMock('@/services/platform/supabase', () => ({ supabase }))
+    let importElsewhere = importItems
+    jest.isolateModules(() => {
+      jest
+        .requireActual('@/store/useLocationStore')
+        .useLocationStore.setState({ currentLocation: shop.location })
+      importElsewhere = jest.requireActual('./item-import').importItems
+    })
+    offerFile('there.csv', there[0])
+    const file = (await pickFile())!
+    const send = globalThis.fetch
+    let elsewhere: ReturnType<typeof importItems> | undefined
+    jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+      const answer = await send(address, options)
+      if (!elsewhere && String(address).includes('/add_items')) {
+        elsewhere = importElsewhere({ file, overwrite: there[1] })
+        await elsewhere
+      }
+      return answer
+    })
+    return [
+      await run(here[0], { overwrite: here[1] }).catch((error: Error) => error.message),
+      await elsewhere,
+    ]
+  }
+  const taken = 'An import has begun on another register'
+
+  test('of two that overwrite, one does, and the other is told', async () => {
+    await add('pos_items', { name: 'Old' })
+    expect(await both([csv('Tea,1'), true], [csv('Tea,2'), true])).toEqual([
+      expect.stringContaining(taken),
+      expect.objectContaining({ success: 1 }),
+    ])
+    expect(await shop.read('pos_items', { is_active: true })).toMatchObject([{ name: 'Tea', price: 2 }])
+  })
+
+  test('of two that add, the later one goes on where the first was', async () => {
+    const lines = Array.from({ length: 60 }, (_, index) => `Item ${index},1,Shelf`)
+    const [here, there] = await both(
+      [csv(...lines), false],
+      [csv('Cola,1,Shelf', ...lines, 'Item 3,2,Shelf'), false],
+    )
+    expect(here).toMatchObject({
+      success: 50,
+      failed: 10,
+      failedItems: [{ reason: expect.stringContaining(taken) }, ...Array(9).fill({})],
+    })
+    expect(there).toMatchObject({ success: 11, failed: 51 })
+    expect(await namesIn('pos_items')).toHaveLength(61)
+    expect(await namesIn('pos_categories')).toEqual(['Shelf'])
+  })
+})
+
 describe('with overwrite on, nothing changes after', () => {
   const good = csv('New,1,Drinks')
   const failing = (method: string, table: string) => () => failNext(shop.userId, method, table)

@@ -1,9 +1,15 @@
 import { readImportFile } from '@/services/domain/item-import/import-file'
 import { openItemBook, readItems } from '@/services/domain/item-import/item-book'
 import { readCategories, readDepartments } from '@/services/domain/item-import/library'
-import { type ImportProgress, type ImportResults, storeRows } from '@/services/domain/item-import/store-rows'
+import {
+  type ImportProgress,
+  type ImportResults,
+  isCutOff,
+  storeRows,
+} from '@/services/domain/item-import/store-rows'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
+import { randomUUID } from '@/services/platform/device/random'
 import { isOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { PickedFile } from '@/types/files'
@@ -27,20 +33,31 @@ async function findPlace() {
   return { userId: data.user.id, locationId }
 }
 
+/** From here on the backend refuses an import that another register had begun: what that has stored is read next. */
+async function begin(locationId: string): Promise<string> {
+  const run = randomUUID()
+  await againWithoutAnswer(() =>
+    supabase.rpc('begin_item_import', { p_location_id: locationId, p_run: run }).throwOnError(),
+  )
+  return run
+}
+
 /** Cut off on the way, the old items are still there, all of them and alone. */
-async function replaceItems(oldIds: string[], newIds: string[]) {
-  const request = () => supabase.rpc('replace_items', { p_old_ids: oldIds, p_new_ids: newIds }).throwOnError()
+async function replaceItems(oldIds: string[], newIds: string[], run: string) {
+  const ids = { p_old_ids: oldIds, p_new_ids: newIds }
+  const request = () => supabase.rpc('replace_items', { ...ids, p_run: run }).throwOnError()
   await againWithoutAnswer(request).catch((error) => {
     console.error('[ItemImport] The old items could not be replaced:', error)
-    throw isNoAnswer(error) ? error : new Error('Could not clear existing items before import')
+    throw isCutOff(error) ? error : new Error('Could not clear existing items before import')
   })
 }
 
-async function run({ file, overwrite, onProgress }: ItemImport): Promise<ImportResults> {
+async function fillCatalog({ file, overwrite, onProgress }: ItemImport): Promise<ImportResults> {
   // All that can stop the import comes before its first change.
   const place = await findPlace()
   const { userId, locationId } = place
   const rows = await readImportFile(file, userId)
+  const run = await begin(locationId)
   const [categories, departments, known] = await Promise.all([
     readCategories(place),
     readDepartments(place),
@@ -49,9 +66,9 @@ async function run({ file, overwrite, onProgress }: ItemImport): Promise<ImportR
   const items = openItemBook(locationId, known, overwrite)
 
   return holdCatalogRefreshes(async () => {
-    const results = await storeRows(rows, { locationId, items, categories, departments }, onProgress)
+    const results = await storeRows(rows, { run, locationId, items, categories, departments }, onProgress)
     if (items.replacedIds.length > 0 && results.success > 0) {
-      await replaceItems(items.replacedIds, items.storedIds)
+      await replaceItems(items.replacedIds, items.storedIds, run)
     }
     await readOwnChanges(userId, locationId).catch((error) =>
       console.warn('[ItemImport] The catalog could not be read afterwards:', error),
@@ -68,7 +85,7 @@ export async function importItems(request: ItemImport): Promise<ImportResults> {
   if (isRunning) throw new Error('Another import is still running.')
   isRunning = true
   try {
-    return await run(request)
+    return await fillCatalog(request)
   } finally {
     isRunning = false
   }

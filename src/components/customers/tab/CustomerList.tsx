@@ -10,7 +10,7 @@ import { handleBack } from '@/services/domain/app-functions'
 import type { Customer } from '@/services/domain/customer-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 
-import { getCustomerFullName, getCustomerInitials } from '../customer-texts'
+import { getCustomerFullName, getCustomerInitials, searchedOnly } from '../customer-texts'
 
 interface CustomerListProps {
   directory: ReturnType<typeof useCustomerDirectory>
@@ -52,7 +52,12 @@ export function CustomerList({ directory, online, selectedId, onSelect, onCreate
         query={online ? query : { ...query, refetch: tellOffline }}
         rows={rows}
         keyOf={({ id }) => id}
-        search={{ placeholder: 'Search customers', value: search, onChange: changeSearch, noMatch: NO_MATCH }}
+        search={{
+          placeholder: 'Search customers',
+          value: search,
+          onChange: changeSearch,
+          noMatch: { ...NO_MATCH, subtitle: searchedOnly(online) ?? NO_MATCH.subtitle },
+        }}
         empty={EMPTY}
         renderRow={(customer) => (
           <SettingRow

@@ -62,7 +62,9 @@ export function EditExpenseModal({ expense, onClose }: { expense: Expense; onClo
   return <BillForm bill={expense} onClose={onClose} />
 }
 
-function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
+function BillForm({ bill: given, onClose }: { bill?: Expense; onClose: () => void }) {
+  // As it was opened: what a colleague changes of it meanwhile is not this form's.
+  const [bill] = useState(given)
   const [defaultValues] = useState(() => toBillForm(bill))
   const form = useForm({ defaultValues })
   const { control } = form
@@ -94,6 +96,8 @@ function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
       ? [{ value: stored, label: getExpenseCategoryInfo(stored).name }]
       : []
 
+  const attached = bill?.attachment_url ?? null
+
   /** When the upload fails the bill is saved all the same, with the document that it had. */
   async function storeAttachment(held: Attachment) {
     if (held === null || typeof held === 'string') return held
@@ -101,7 +105,7 @@ function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
     const address = await uploadAttachment(held).catch((error: unknown) => {
       console.error('[Expenses] Attachment upload failed:', error)
       showAlert('Upload Failed', 'Could not upload attachment. Please try again.')
-      return bill?.attachment_url ?? null
+      return attached
     })
     setUploading(false)
     return address
@@ -111,12 +115,11 @@ function BillForm({ bill, onClose }: { bill?: Expense; onClose: () => void }) {
     const { id } = values
     const attachment_url = await storeAttachment(values.attachment)
     if (!bill) return create.mutateAsync({ ...toBillRecord(values), attachment_url, id })
-    const { loaded, changed } = edit(toBillRecord)
-    const hasOther = attachment_url !== (bill.attachment_url ?? null)
-    return update.mutateAsync({
-      id,
-      edit: { loaded, changed: { ...changed, ...(hasOther && { attachment_url }) } },
+    const toRecord = (form: BillValues) => ({
+      ...toBillRecord(form),
+      attachment_url: form === values ? attachment_url : attached,
     })
+    return update.mutateAsync({ id, edit: edit(toRecord) })
   }
 
   return (

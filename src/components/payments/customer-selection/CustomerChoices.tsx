@@ -1,4 +1,4 @@
-import { contactLine, getCustomerFullName } from '@/components/customers/customer-texts'
+import { contactLine, getCustomerFullName, searchedOnly } from '@/components/customers/customer-texts'
 import { useFailureAlert } from '@/components/customers/useFailureAlert'
 import { Avatar } from '@/components/ui/Avatar'
 import { QueryList } from '@/components/ui/list/QueryList'
@@ -19,7 +19,8 @@ export function CustomerChoices({ search, onSearch, onAdd, onPick }: CustomerCho
   const { data: customers = [], isFetchedAfterMount, isError } = query
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers')
   const listed = { ...query, isPending: customers.length === 0 && !isFetchedAfterMount }
-  const found = useCustomerSearch(listed, search, useIsOnline())
+  const isOnline = useIsOnline()
+  const found = useCustomerSearch(listed, search, isOnline)
   return (
     <QueryList
       query={found.query}
@@ -29,7 +30,11 @@ export function CustomerChoices({ search, onSearch, onAdd, onPick }: CustomerCho
         placeholder: 'Search customers...',
         value: search,
         onChange: onSearch,
-        noMatch: { iconName: 'people-outline', title: 'No customers found matching your search' },
+        noMatch: {
+          iconName: 'people-outline',
+          title: 'No customers found matching your search',
+          subtitle: searchedOnly(isOnline),
+        },
       }}
       header={
         <SettingRow icon="person-add-outline" tone="primary" title="Add New Customer" onPress={onAdd} />

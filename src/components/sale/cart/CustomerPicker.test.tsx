@@ -28,6 +28,17 @@ test('offline it offers the customers that this device has seen', async () => {
   expect(onPick).toHaveBeenCalledWith(expect.objectContaining({ id }))
 })
 
+test('offline it does not say that a customer has no card whom this device has never seen', async () => {
+  const shop = await signInToShop()
+  const location_id = shop.locationId
+  await shop.add('customers', { first_name: 'Neema', location_id })
+  await getCustomers()
+  await shop.add('customers', { first_name: 'Rehema', location_id })
+  await openOffline()
+  await fill('Search customers', 'Rehema')
+  await screen.findByText(/^You are offline: only customers whom this register has listed/)
+})
+
 test('offline without any it does not say that there are none', async () => {
   await signInToShop()
   await openOffline()

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { contactLine, getCustomerFullName } from '@/components/customers/customer-texts'
+import { contactLine, getCustomerFullName, searchedOnly } from '@/components/customers/customer-texts'
 import { useCustomerRights } from '@/components/customers/useCustomerRights'
 import { useFailureAlert } from '@/components/customers/useFailureAlert'
 import { Avatar } from '@/components/ui/Avatar'
@@ -26,7 +26,8 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
   const { data: customers = [], isFetchedAfterMount, isError } = query
   const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
-  const found = useCustomerSearch(query, search, useIsOnline())
+  const isOnline = useIsOnline()
+  const found = useCustomerSearch(query, search, isOnline)
   const add = () => mayCreate() && onAdd()
   // The failure of an earlier reading is told already.
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers. Please try again.')
@@ -49,7 +50,11 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
             placeholder: 'Search customers',
             value: search,
             onChange: setSearch,
-            noMatch: { iconName: 'people-outline', title: `No customers found matching "${search}"` },
+            noMatch: {
+              iconName: 'people-outline',
+              title: `No customers found matching "${search}"`,
+              subtitle: searchedOnly(isOnline),
+            },
           }}
           empty={{
             iconName: 'people-outline',

@@ -5,7 +5,7 @@ import {
 import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
-import { isNoAnswer, reasonOf } from '@/utils/errors'
+import { codeOf, isNoAnswer, reasonOf } from '@/utils/errors'
 import { uuidOf } from '@/utils/uuid-of'
 
 import { inBatches, type ItemBook } from './item-book'
@@ -28,6 +28,8 @@ export interface ImportProgress {
 }
 
 interface Destination {
+  /** Under which the backend knows this import. */
+  run: string
   locationId: string
   items: ItemBook
   categories: NameBook
@@ -40,6 +42,9 @@ interface NewItem {
   row: object
   variations: object[]
 }
+
+/** Nothing more can be stored: there is no connection, or another register has begun an import. */
+export const isCutOff = (error: unknown) => isNoAnswer(error) || codeOf(error) === '55006'
 
 /** Why a row was refused; null when it is stored. */
 type Outcomes = Map<ImportedItem, string | null>
@@ -71,19 +76,21 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
   return { id, item, row, variations: rows }
 }
 
-/** All in one step or, when the backend refuses that, one by one. Throws without an answer. */
-async function send(added: readonly NewItem[], items: ItemBook, outcomes: Outcomes): Promise<void> {
+/** All in one step or, when the backend refuses that, one by one. Throws when it is cut off. */
+async function send(added: readonly NewItem[], destination: Destination, outcomes: Outcomes): Promise<void> {
+  const { run, items } = destination
   if (added.length === 0) return
   const rows = {
     p_items: added.map(({ row }) => row) as Json[],
     p_variations: added.flatMap(({ variations }) => variations) as Json[],
+    p_run: run,
   }
   try {
     await againWithoutAnswer(() => supabase.rpc('add_items', rows).throwOnError())
   } catch (error) {
-    if (isNoAnswer(error)) throw error
+    if (isCutOff(error)) throw error
     if (added.length === 1) outcomes.set(added[0]!.item, reasonOf(error, 'Failed to create item'))
-    else for (const one of added) await send([one], items, outcomes)
+    else for (const one of added) await send([one], destination, outcomes)
     return
   }
   for (const { item, id } of added) {
@@ -105,16 +112,16 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
         outcomes.set(item, null)
       }
     } catch (error) {
-      if (isNoAnswer(error)) throw error
+      if (isCutOff(error)) throw error
       outcomes.set(item, reasonOf(error, 'Failed to create item'))
     }
   }
-  await send(added, items, outcomes)
+  await send(added, destination, outcomes)
 }
 
 /**
- * Many at once: each request takes its time on the way. When the connection is gone the rest fail at once, instead of
- * each after its time limit. Items that replace others are of no use in part: there it throws.
+ * Many at once: each request takes its time on the way. When it is cut off the rest fail at once, instead of each
+ * after its time limit. Items that replace others are of no use in part: there it throws.
  */
 export async function storeRows(
   rows: readonly MappedRow[],
