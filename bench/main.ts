@@ -14,6 +14,7 @@ async function main() {
   await measureLibrary()
   await measureCart()
   await measureReport()
+  await runWithBackend('start-traffic.ts')
   await runWithBackend('traffic.ts')
   await runWithBackend('history.ts')
   await runWithBackend('report-traffic.ts')

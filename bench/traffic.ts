@@ -10,13 +10,13 @@ import { preloadStartupData } from '@/services/app/startup/preload'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
-import { inChunks } from '@/services/platform/database/rows'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { queryClient } from '@/services/platform/query-client'
 import { pause } from '@/utils/time'
 
-import { aBigSnapshot, anItemEdit } from '../test/catalog'
+import { anItemEdit } from '../test/catalog'
 import { signInToShop } from '../test/shop'
+import { stockShop } from './stock-shop'
 
 // A program of its own, for the register's client must know its backend as it is loaded. Counts addresses, bodies and
 // the feed's messages, both ways and uncompressed; headers are left out.
@@ -45,25 +45,9 @@ async function waitForSilence() {
     before = traffic.bytes
 }
 
-async function openShop(itemCount: number) {
-  const shop = await signInToShop()
-  const { categories, items } = aBigSnapshot(itemCount, Math.ceil(itemCount * 0.03))
-  const { userId: user_id, locationId: location_id } = shop
-  const insert = async (table: string, rows: (object & { variations?: unknown })[]) => {
-    const owned = rows.map(({ variations: _, ...row }) => ({ ...row, user_id, location_id }))
-    for (const some of inChunks(owned)) await shop.client.from(table).insert(some).throwOnError()
-  }
-  await insert('pos_categories', categories)
-  await insert('pos_items', items)
-  await insert(
-    'pos_variations',
-    items.flatMap((item) => item.variations ?? []),
-  )
-  return { ...shop, sold: items[0]!.variations![0]! }
-}
-
 async function measureShop(itemCount: number, tell: (line: string) => void) {
-  const { client, sold, userId, locationId } = await openShop(itemCount)
+  const { client, userId, locationId } = await signInToShop()
+  const sold = await stockShop(client, { userId, locationId }, itemCount)
   async function measure(name: string, aim: string, work: () => unknown) {
     await waitForSilence()
     Object.assign(traffic, { requests: 0, bytes: 0 })
@@ -73,18 +57,12 @@ async function measureShop(itemCount: number, tell: (line: string) => void) {
     tell(`${name}, ${itemCount.toLocaleString('en')} items: ${cost} (aim: ${aim})`)
   }
 
-  let unsubscribe = () => {}
-  async function start() {
-    unsubscribe()
-    queryClient.clear()
-    await preloadStartupData({ userId, locationId, report: () => undefined })
-    unsubscribe = subscribeToCatalogChanges({ userId, locationId })
-    await refreshData('startup-swr', userId)
-  }
   await clearAllOfflineDatabaseData()
   updateCurrentUserId(userId)
-  await measure('The first start', 'the catalog once', start)
-  await measure('A start without changes', 'under 20 KB', start)
+  queryClient.clear()
+  await preloadStartupData({ userId, locationId, report: () => undefined })
+  const unsubscribe = subscribeToCatalogChanges({ userId, locationId })
+  await refreshData('startup-swr', userId)
   const cartItems = [{ item_id: sold.item_id, variation_id: sold.id, name: 'Soda', price: 1000, quantity: 1 }]
   await measure('One sale', 'at most 6 requests, under 20 KB', () =>
     storeCashPaymentInfo({ amount: 1000, reference: `CASH-${itemCount}`, cartItems }),

@@ -3626,6 +3626,13 @@ export type Database = {
         }
         Returns: string
       }
+      sum_item_links: {
+        Args: {
+          p_table: string
+          p_location_id?: string | null
+        }
+        Returns: number
+      }
       sync_clock_events: {
         Args: {
           p_events: Json

@@ -8,6 +8,7 @@ import { convertEdit, type Edit } from '@/utils/changes'
 
 import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { changeRecord } from '@/services/domain/shared/change-record'
+import { fetchItemLinks } from '@/services/domain/shared/item-links'
 import { createWhole, preferFetched, readAll } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
@@ -62,11 +63,8 @@ export async function getTaxes(includeInactive = false): Promise<Tax[]> {
   return (await isDeviceOnline()) ? preferFetched(fetchTaxes(scope), readCopies) : readCopies()
 }
 
-async function fetchTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
-  const rows = await readAll(() => supabase.from('pos_tax_items').select('*').match(toFilters(scope)))
-  await replaceCopies('pos_tax_items', rows, toCondition(scope))
-  return rows.map(normalizeTaxItemRow)
-}
+const fetchTaxItems = async (scope: CatalogScope): Promise<TaxItem[]> =>
+  (await fetchItemLinks('pos_tax_items', scope)).map(normalizeTaxItemRow)
 
 async function readLocalTaxItems(scope: CatalogScope): Promise<TaxItem[]> {
   const { where, values } = toCondition(scope)

@@ -36,3 +36,21 @@ test('an option costs its new price at the next opening, wherever it was changed
   })
   stop()
 })
+
+test('an item that was given options while the first look was under way is known to have them', async () => {
+  const { userId, locationId: location_id, add } = await signInToShop()
+  const item_id = await add('pos_items', { name: 'Soda', location_id })
+  const group_id = await add('pos_modifier_groups', { name: 'Deposit', location_id })
+  const queryKey = queryKeys.modifiers.list({ itemIdsWithModifiers: true })
+  let endLook = (_ids: string[]) => {}
+  const look = new Promise<string[]>((resolve) => (endLook = resolve))
+  const looks = jest.spyOn(queryClient, 'fetchQuery')
+  void queryClient.fetchQuery({ queryKey, queryFn: () => look })
+
+  await add('pos_item_modifier_groups', { item_id, group_id })
+  const stop = followModifiers(userId)
+  await until(async () => looks.mock.calls.length > 1)
+  endLook([])
+  await until(async () => queryClient.getQueryData<string[]>(queryKey)?.includes(item_id))
+  stop()
+})

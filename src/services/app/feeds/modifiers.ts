@@ -1,6 +1,6 @@
 import type { Query } from '@tanstack/react-query'
 
-import { getItemIdsWithModifiers, getModifierGroups } from '@/services/domain/modifier-service'
+import { fetchItemIdsWithModifiers, getModifierGroups } from '@/services/domain/modifier-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -16,6 +16,18 @@ const isOf =
 const hasLinks = isOf('itemIdsWithModifiers')
 const isOfItem = isOf('itemId')
 
+const links = {
+  queryKey: modifiers.list({ itemIdsWithModifiers: true }),
+  queryFn: fetchItemIdsWithModifiers,
+  staleTime: 0,
+}
+
+async function renewLinks(): Promise<void> {
+  // A look that is under way may miss the change: another follows it.
+  if (queryClient.isFetching(links) > 0) await queryClient.fetchQuery(links).catch(() => undefined)
+  await queryClient.fetchQuery(links)
+}
+
 /**
  * A deposit that somebody puts on an item is asked for here from then on, and options have their new prices at the next
  * opening. Gives the function that ends this.
@@ -29,12 +41,7 @@ export const followModifiers = (userId: string): (() => void) =>
       await queryClient.invalidateQueries({ ...groups, refetchType: 'none' })
       // Both bring the device's copies up to date, from which the next opening reads. There may be as many links as
       // items: a new price does not read those.
-      if (mayHaveMissed || changes.some(({ table }) => table === LINKS))
-        await queryClient.fetchQuery({
-          queryKey: modifiers.list({ itemIdsWithModifiers: true }),
-          queryFn: getItemIdsWithModifiers,
-          staleTime: 0,
-        })
+      if (mayHaveMissed || changes.some(({ table }) => table === LINKS)) await renewLinks()
       else await getModifierGroups(true)
       if (changes.length === 0) return
       queryClient.removeQueries({ ...groups, type: 'inactive' })

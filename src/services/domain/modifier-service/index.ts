@@ -4,6 +4,7 @@ import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
 
+import { fetchItemLinks } from '@/services/domain/shared/item-links'
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
 import {
@@ -159,20 +160,24 @@ export async function getModifierGroupsForItem(
  */
 async function fetchLinks(userId: string): Promise<ItemModifierLink[]> {
   const [links] = await Promise.all([
-    readAll(() => supabase.from('pos_item_modifier_groups').select('*').eq('user_id', userId)),
+    fetchItemLinks('pos_item_modifier_groups', { userId, includeInactive: true }),
     fetchGroups({ userId }).catch((error) => console.warn('The modifier groups were not copied:', error)),
   ])
-  await cacheLinks(links, { where: 'user_id = ?', values: [userId] })
   return links
 }
+
+const idsOf = (links: readonly ItemModifierLink[]) => [...new Set(links.map(({ item_id }) => item_id))]
+
+/** As the backend has them, however long that takes. */
+export const fetchItemIdsWithModifiers = async (): Promise<string[]> =>
+  idsOf(await fetchLinks(await requireUserId()))
 
 /** Throws when nobody knows: without its options, an item would be sold at a lower price. */
 export async function getItemIdsWithModifiers(): Promise<string[]> {
   const userId = await getCurrentUserId()
   if (!userId) return []
   const readCopies = () => queryRecords<ItemModifierLink>('pos_item_modifier_groups', 'user_id = ?', [userId])
-  const links = (await mayDeviceBeOnline())
-    ? await preferFetched(fetchLinks(userId), readCopies)
-    : await readCopies()
-  return [...new Set(links.map(({ item_id }) => item_id))]
+  return idsOf(
+    (await mayDeviceBeOnline()) ? await preferFetched(fetchLinks(userId), readCopies) : await readCopies(),
+  )
 }
