@@ -1,10 +1,12 @@
 import { confirm } from '@/components/ui/confirm'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { ticketService } from '@/services/domain/ticket-service'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Ticket, TicketWithItems } from '@/types/ticket'
+import { toCents } from '@/utils/money'
 import { withTimeLimit } from '@/utils/time'
 
 /** A guest is waiting: after this, what the register knows is taken. */
@@ -19,6 +21,16 @@ export function findTicketBeforePayment(id: string): Promise<TicketWithItems | n
   return withTimeLimit(reading, PATIENCE_MS, () => null)
 }
 
+type Priced = {
+  items: Parameters<typeof haveTicketItemsChanged>[0]
+  discount_amount?: number | null
+}
+
+/** Whether the guests would get another bill. */
+export const isOtherSale = (one: Priced, other: Priced): boolean =>
+  haveTicketItemsChanged(one.items, other.items) ||
+  toCents(one.discount_amount ?? 0) !== toCents(other.discount_amount ?? 0)
+
 /** Null for a ticket that can still be charged. What was merged is still owed: with another ticket. */
 export function findClosureNotice({
   status,
@@ -32,16 +44,44 @@ export function findClosureNotice({
     : { title: 'Ticket voided', message: 'This ticket has been voided.' }
 }
 
-/** What a split has taken is recorded where it was begun, once that is finished. */
-export async function mayChargeWhole({ id, part_paid }: TicketWithItems): Promise<boolean> {
-  const { ctx, results } = useSplitPaymentStore.getState()
-  const isOwnSplit = results.length > 0 && findTicketIdOf(ctx?.cartItems) === id
-  if (!part_paid || isOwnSplit) return true
-  return confirm({
+const PART_PAID_QUESTIONS = {
+  Charge: 'Charge the whole ticket here all the same?',
+  Merge: 'Merge it all the same?',
+  Split: 'Split it all the same?',
+  Void: 'Void it all the same?',
+}
+
+const ownSplitOf = (ticketId: string) => {
+  const split = useSplitPaymentStore.getState()
+  return split.results.length > 0 && findTicketIdOf(split.ctx?.cartItems) === ticketId ? split : null
+}
+
+const confirmPartPaid = (step: keyof typeof PART_PAID_QUESTIONS, paid: number, where: string) =>
+  confirm({
     title: 'Partly paid',
-    message: `${formatMoney(part_paid)} was taken for this ticket on another register, where its split payment is not finished. Charge the whole ticket here all the same?`,
-    confirmText: 'Charge',
+    message: `${formatMoney(paid)} was taken for this ticket on ${where} register, where its split payment is not finished. ${PART_PAID_QUESTIONS[step]}`,
+    confirmText: step,
   })
+
+/** What a split has taken is recorded where it was begun, once that is finished. */
+export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promise<boolean> =>
+  !part_paid || ownSplitOf(id) !== null || confirmPartPaid('Charge', part_paid, 'another')
+
+async function findPartPaid(ticket: TicketWithItems) {
+  const own = ownSplitOf(ticket.id)
+  if (own) return { paid: own.paidAmount(), where: 'this' }
+  const { part_paid } = (await findTicketBeforePayment(ticket.id)) ?? ticket
+  return { paid: part_paid, where: 'another' }
+}
+
+/** The guests' money would be for a ticket that is gone, or holds other lines. */
+export async function mayChangePartPaid(
+  step: 'Merge' | 'Split' | 'Void',
+  ...tickets: TicketWithItems[]
+): Promise<boolean> {
+  for (const { paid, where } of await Promise.all(tickets.map(findPartPaid)))
+    if (paid && !(await confirmPartPaid(step, paid, where))) return false
+  return true
 }
 
 /** Answers whether the ticket is paid or voided, and tells the cashier so. */

@@ -7,7 +7,6 @@ import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
-import { isTicketCompletionPending } from '@/services/domain/ticket-service/completion-pending'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
@@ -356,7 +355,7 @@ describe('paying', () => {
     const { items } = sale()
     useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: items })
     await pay({ pending: 'split' })
-    expect(await openIds()).toEqual([])
+    expect(await openIds()).toEqual([id])
 
     useSplitPaymentStore.getState().hydrateRecovery(shop.userId, shop.locationId)
     cart = createCart()
@@ -367,13 +366,12 @@ describe('paying', () => {
     expect(await openIds()).toEqual([other])
   })
 
-  test('a payment that is refused, or a split that is dropped, returns the ticket to the open list', async () => {
+  test('a payment that is refused, or takes a part only, returns the ticket to the open list', async () => {
     const id = await saveAndRecall()
     useSplitPaymentStore.getState().startEqual(2000, 2, { cartItems: sale().items })
     await pay({ pending: 'split' })
-    expect(isTicketCompletionPending(id)).toBe(true)
-    useSplitPaymentStore.getState().reset()
     expect(await openIds()).toEqual([id])
+    useSplitPaymentStore.getState().reset()
 
     await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 0')
     await pay()

@@ -22,7 +22,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
-import type { TicketBundle, TicketSaveInput } from '@/types/ticket'
+import type { TicketAnswer, TicketBundle, TicketSaveInput } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
 import { offerNewOrder } from './closed-ticket'
@@ -229,6 +229,12 @@ const tellMerged = ({ ticket }: TicketBundle) =>
     `This ticket was merged into "${ticket.ticket_name || ticket.ticket_code}" on another register. What you have added is there.`,
   )
 
+/** Another register may have moved the guests: the food must find them. */
+const whereaboutsOf = ({ ticket, moved_to }: TicketAnswer) => {
+  const { ticket_name, ticket_code, table_id } = moved_to?.ticket ?? ticket
+  return { ticketName: ticket_name, ticketCode: ticket_code, tableId: table_id }
+}
+
 /** Throws `TicketActionOverrideRequiredError` when the owner's or a manager's PIN is needed first. */
 export async function updateTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
   const sale = cart.getState()
@@ -266,15 +272,17 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
       isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
     )(ticket)
 
-    if (stored && typeof stored === 'object' && stored.moved_to) tellMerged(stored.moved_to)
+    const answer = typeof stored === 'string' ? null : stored
+    if (answer?.moved_to) tellMerged(answer.moved_to)
     if (actionAuthorizationId) {
       consumeAddItemsAuthorization(id)
       void markTicketActionResult(actionAuthorizationId, 'succeeded')
     }
-    const printing = request.autoPrint ? printUpdate(sale, ticket) : null
+    const served = { ...ticket, ...(answer && whereaboutsOf(answer)) }
+    const printing = request.autoPrint ? printUpdate(sale, served) : null
     refreshTables()
     sale.clearCart()
-    return { ticket, printing }
+    return { ticket: served, printing }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
     console.error('Error updating ticket:', error)

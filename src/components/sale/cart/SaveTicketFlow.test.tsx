@@ -72,6 +72,22 @@ test('a cart is sent to a free table and to the kitchen', async () => {
   await kitchen.switchOff()
 })
 
+test('a round for guests who were moved meanwhile goes to the table where they sit', async () => {
+  const { cart, here, order } = await openCart()
+  const kitchen = await attachKitchen()
+  const line = { quantity: 1, price_per_unit: 300, total_price: 300 }
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Window' })
+  await shop.add('saved_order_items', { ...line, saved_order_id: id })
+  await act(() => cart.getState().recallOrder(id))
+  order()
+  await press('Send')
+  await shop.client.from('saved_orders').update({ ticket_name: 'Door' }).eq('id', id).throwOnError()
+  await press('Update')
+  await screen.findByText(/^Ticket "Door" has been updated successfully/)
+  expect(kitchen.jobs).toEqual([expect.stringMatching(/Door[^]*1 x Pilau/)])
+  await kitchen.switchOff()
+})
+
 describe('a table that another register takes while the dialog is open', () => {
   async function openDialog() {
     const { here } = await openCart()
@@ -217,5 +233,21 @@ test('nor is a line that another register has swapped for one of the same price'
   expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
   await screen.findByText(/^Light lager/)
   await press(/^Charge/)
+  await screen.findByText('Split amount')
+})
+
+test('nor is a discount forgotten that another register has given', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const beer = { quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', { ...beer, saved_order_id: id })
+  await act(() => cart.getState().recallOrder(id))
+  const given = { discount_amount: 100, total_amount: 200 }
+  await shop.client.from('saved_orders').update(given).eq('id', id).throwOnError()
+
+  await press(/^Charge/)
+  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
+  await press(/^Charge .*200\.00/)
   await screen.findByText('Split amount')
 })

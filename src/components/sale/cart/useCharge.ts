@@ -6,7 +6,6 @@ import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
-import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
@@ -16,6 +15,7 @@ import { toCents } from '@/utils/money'
 import {
   findClosureNotice,
   findTicketBeforePayment,
+  isOtherSale,
   mayChargeWhole,
   refuseIfClosed,
 } from '../chargeable-ticket'
@@ -35,11 +35,14 @@ function isSplitOf(items: CartLine[], total: number): boolean {
 }
 
 /**
- * Whether another register has changed the ticket: the sale would leave a new round unpaid, or charge lines that are
- * on another ticket by now. An update of this cart whose answer was lost is no such change.
+ * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
+ * another ticket by now, or forget a discount. An update of this cart whose answer was lost is no such change.
  */
-const hasUnseenChange = (ticket: TicketWithItems, { originalTicketSnapshot, items }: POSCart): boolean =>
-  haveTicketItemsChanged(originalTicketSnapshot, ticket.items) && haveTicketItemsChanged(items, ticket.items)
+function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
+  const { originalTicketSnapshot, originalTicketFields, items, discountAmount } = cart
+  const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
+  return isOtherSale(loaded, ticket) && isOtherSale({ items, discount_amount: discountAmount }, ticket)
+}
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
 export function useCharge(collect: (payment: PaymentContext) => void) {

@@ -98,7 +98,7 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
         <VoidTicketReasonModal
           ticketName={ticketName(ticket)}
           onClose={closeDialog}
-          onConfirm={(reason) => changes.confirmVoidTicket(reason).then(onRefresh)}
+          onConfirm={async (reason) => (await changes.confirmVoidTicket(reason)) && onRefresh()}
         />
       )}
       {dialog === 'merge' && (

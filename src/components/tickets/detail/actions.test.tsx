@@ -16,6 +16,7 @@ import type { CartStore } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
+import { syncService } from '@/services/sync/sync-run'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -154,10 +155,13 @@ describe('completing', () => {
     const { id, cart, shop } = await openWindow()
     const readPart = async () => (await shop.read('saved_orders', { id }))[0].part_paid
     const stop = followPartPayments()
+    goOffline()
     const ctx = { amount: 10_000, cartItems: [{ ticketId: id }] as CartLine[] }
     const split = useSplitPaymentStore.getState()
     split.startEqual(10_000, 2, ctx)
     split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    goOnline()
+    await syncService.syncDataForUser(shop.userId)
     await waitFor(async () => expect(await readPart()).toBe(5000))
     stop()
     // At another register, which knows nothing of this split
@@ -181,6 +185,29 @@ describe('completing', () => {
     })
     await waitFor(async () => expect(await readPart()).toBeNull())
     stopAgain()
+  })
+
+  test('a ticket of which a part was paid here is asked for the rest', async () => {
+    const { cart } = await openWindow()
+    await press('Complete Ticket')
+    await expectPaymentSheet()
+    act(() => {
+      const split = useSplitPaymentStore.getState()
+      split.startByAmount(10_000, 4000, { amount: 10_000, cartItems: cart.getState().items })
+      split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+    })
+    await press('Close')
+    await openCard('Window')
+    await press('Complete Ticket')
+    await screen.findByText('Final part')
+    screen.getByText(/6,000/)
+  })
+
+  test('a discount that another register has taken back is not charged unseen', async () => {
+    const { changeElsewhere } = await openWindow({ discount_amount: 1000, total_amount: 9000 })
+    await changeElsewhere({ discount_amount: 0, total_amount: 10_000 })
+    await press('Complete Ticket')
+    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
   })
 
   test('a ticket whose payment waits on this register is not charged', async () => {
@@ -324,6 +351,38 @@ test('offline, a ticket is split and both parts are marked as waiting', async ()
   await screen.findByText('OFFLINE SYNC')
   await press('Close')
   await waitFor(() => expect(screen.getAllByText('OFFLINE').length).toBe(2))
+})
+
+test.each([
+  { step: 'Merge', choose: () => press(/^Door/, 'radio') },
+  { step: 'Split', choose: () => press('Increase quantity') },
+  { step: 'Void', choose: () => press('Duplicate ticket', 'radio') },
+])('a partly paid ticket asks before: $step', async ({ step, choose }) => {
+  const { shop, id, changeElsewhere } = await openWindow({}, { discount_amount: 500 })
+  const [opens, confirms] = step === 'Void' ? ['Void Ticket', 'Void ticket'] : [step, step]
+  await changeElsewhere({ part_paid: 4000 })
+  await press(opens)
+  await choose()
+  await pressOnTop(confirms)
+  expect(await answerAlert('Cancel')).toMatchObject({
+    title: 'Partly paid',
+    message: expect.stringMatching(/4,000.* on another register/),
+  })
+  expect(await shop.read('saved_orders', { status: 'active' })).toHaveLength(2)
+
+  // Or this one, which could not tell of it
+  await changeElsewhere({ part_paid: null })
+  const split = useSplitPaymentStore.getState()
+  act(() => {
+    split.startEqual(10_000, 2, { amount: 10_000, cartItems: [{ ticketId: id }] as CartLine[] })
+    split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash' })
+  })
+  await pressOnTop(confirms)
+  expect(await answerAlert(step)).toMatchObject({
+    message: expect.stringMatching(/5,000.* on this register/),
+  })
+  if (step === 'Merge') await screen.findByText(/ Its discount of .*500\.00 has ended\.$/)
+  await waitFor(async () => expect(await shop.read('saved_orders', { status: 'active' })).not.toHaveLength(2))
 })
 
 test.each([

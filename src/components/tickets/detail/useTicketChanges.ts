@@ -1,6 +1,7 @@
 import { router } from 'expo-router'
 import { use } from 'react'
 
+import { mayChangePartPaid } from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { SALE_SCREEN } from '@/constants/routes'
 import { enrichTicketBundle } from '@/hooks/queries/tickets/optimistic'
@@ -11,6 +12,7 @@ import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services
 import { showToast } from '@/services/domain/app-functions'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { showAlert } from '@/services/platform/device/alert'
+import { formatMoney } from '@/store/format-currency'
 import type { TicketWithItems } from '@/types/ticket'
 import { messageOf } from '@/utils/errors'
 
@@ -86,18 +88,22 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
 
   async function handleConfirmMerge(source: TicketWithItems) {
     if (holdsTicketOf([ticket.id, source.id]) && !(await mayReplaceCart(cart))) return false
+    if (!(await mayChangePartPaid('Merge', ticket, source))) return false
     const input = { targetId: ticket.id, sourceId: source.id, voidedBy: memberId }
     const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
     if (!result) return false
     releaseOldLines(ticket.id, source.id)
     const merged = enrichTicketBundle(result.target.ticket, result.target.items, [ticket, source])
     showDetail(merged)
-    showToast(`${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(merged)}.`)
+    const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(merged)}.`
+    const lost = source.discount_amount
+    showToast(lost ? `${told} Its discount of ${formatMoney(lost)} has ended.` : told)
     return true
   }
 
   async function handleConfirmSplit(request: SplitRequest) {
     if (holdsTicketOf([ticket.id]) && !(await mayReplaceCart(cart))) return false
+    if (!(await mayChangePartPaid('Split', ticket))) return false
     const input = { ...request, ticketId: ticket.id, createdBy: memberId }
     const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
     if (!result) return false
@@ -107,12 +113,14 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     return true
   }
 
-  /** Throws when it fails; the write has told of that. */
+  /** Answers whether it is voided. Throws when that fails; the write has told of it. */
   async function confirmVoidTicket({ code, note }: VoidChoice) {
+    if (!(await mayChangePartPaid('Void', ticket))) return false
     const reason = { voidReasonCode: code, voidReasonNote: note, voidedBy: memberId }
     await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
     releaseOldLines(ticket.id)
     hideDetail(ticket.id)
+    return true
   }
 
   return {

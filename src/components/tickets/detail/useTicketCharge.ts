@@ -1,6 +1,11 @@
 import { use } from 'react'
 
-import { findTicketBeforePayment, mayChargeWhole, refuseIfClosed } from '@/components/sale/chargeable-ticket'
+import {
+  findTicketBeforePayment,
+  isOtherSale,
+  mayChargeWhole,
+  refuseIfClosed,
+} from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { confirm } from '@/components/ui/confirm'
@@ -40,7 +45,7 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
 
 /** The guests were told what the detail showed. */
 async function mayChargeAsItIs(ticket: TicketWithItems, shown: TicketWithItems): Promise<boolean> {
-  if (!haveTicketItemsChanged(shown.items, ticket.items)) return true
+  if (!isOtherSale(shown, ticket)) return true
   refreshTickets()
   return confirm({
     title: 'Ticket changed',

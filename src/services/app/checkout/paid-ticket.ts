@@ -1,7 +1,6 @@
 import { shareALine } from '@/services/domain/cart/cart-line'
 import type { POSCart } from '@/services/domain/cart/cart-store'
-import { findTicketIdOf, returnTicketToOpenList } from '@/services/domain/cart/ticket-payment'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import type { CartLine } from '@/types/cart'
 
 import type { PaymentSuccessParams } from './payment-success-params'
@@ -21,15 +20,4 @@ export function ticketOfPayment(
     ticketCode: ticketCode || held?.currentTicketCode || undefined,
     ticketName: ticketName || held?.currentTicketName || undefined,
   }
-}
-
-/** A ticket that is paid in part stays out of the open list as long as its split lasts. */
-export function returnTicketUnlessPaid(ticketId: string): void {
-  const { results, checkoutSessionId } = useSplitPaymentStore.getState()
-  if (results.length === 0) return returnTicketToOpenList(ticketId)
-  const stop = useSplitPaymentStore.subscribe((split) => {
-    if (split.checkoutSessionId === checkoutSessionId) return
-    stop()
-    returnTicketToOpenList(ticketId)
-  })
 }

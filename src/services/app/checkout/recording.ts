@@ -1,7 +1,11 @@
 import { createStore } from 'zustand/vanilla'
 
 import type { CartStore } from '@/services/domain/cart/cart-store'
-import { completeTicketPayment, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
+import {
+  completeTicketPayment,
+  hideTicketFromOpenList,
+  returnTicketToOpenList,
+} from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
@@ -16,7 +20,7 @@ import {
   leaveHandOver,
   markSeen,
 } from './kept-hand-over'
-import { returnTicketUnlessPaid, ticketOfPayment } from './paid-ticket'
+import { ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
 import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
@@ -99,7 +103,8 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       progress.setState({ step: 'failed' })
       askForRetry(reason)
     } finally {
-      if (ticketId) returnTicketUnlessPaid(ticketId)
+      // Also when a part is paid: the rest of it is still to be charged.
+      if (ticketId) returnTicketToOpenList(ticketId)
     }
   }
 

@@ -1,13 +1,18 @@
 import { linesBeyond } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
-import { findTicketIdOf, hideTicketFromOpenList } from '@/services/domain/cart/ticket-payment'
+import {
+  findTicketIdOf,
+  hideTicketFromOpenList,
+  returnTicketToOpenList,
+} from '@/services/domain/cart/ticket-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
+import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { createSingleFlight } from '@/utils/single-flight'
 
-import { returnTicketUnlessPaid, ticketOfPayment } from '../paid-ticket'
+import { ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
 import { tellUntilRead } from '../unread-notices'
 import {
@@ -122,21 +127,26 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
   }
 
   appEvents.emit('PAID_IN_BACKGROUND')
-  const ticketId = findTicketIdOf(cartItems)
-  if (ticketId) {
-    hideTicketFromOpenList(ticketId)
-    returnTicketUnlessPaid(ticketId)
+  if (split.hasNextPart()) {
+    const due = formatMoney(split.totalAmount - split.paidAmount())
+    return tell(
+      till,
+      push,
+      'Payment Successful',
+      `It is a part of the split in progress: ${due} is still due.`,
+    )
   }
-  const isRecorded =
-    !split.hasNextPart() &&
-    (await new Promise((resolve) => {
-      const onKept = () => {
-        // While the split still knows which pushes have paid it.
-        markPushesSurplus(push.saleId, push.part?.splitId, push.key)
-        resolve(true)
-      }
-      void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
-    }))
+  const ticketId = findTicketIdOf(cartItems)
+  if (ticketId) hideTicketFromOpenList(ticketId)
+  const isRecorded = await new Promise((resolve) => {
+    const onKept = () => {
+      // While the split still knows which pushes have paid it.
+      markPushesSurplus(push.saleId, push.part?.splitId, push.key)
+      resolve(true)
+    }
+    void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
+  })
+  if (ticketId) returnTicketToOpenList(ticketId)
   if (!isRecorded) return tell(till, push, 'Payment Successful', 'It is a part of the split in progress.')
   endSaleOf(push, till)
   tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
