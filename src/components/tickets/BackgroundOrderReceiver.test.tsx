@@ -113,6 +113,16 @@ test('a second round is printed, without the first', async () => {
   expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
 })
 
+test('a ticket that is paid as soon as it is opened is printed; what was paid before is not', async () => {
+  await saveElsewhere({ ticket_name: 'Before', status: 'completed' })
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'To go', status: 'completed' })
+  await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringMatching(/To go[^]*2 x Burger/)]))
+  await saveElsewhere({ ticket_name: 'Patio' })
+  await waitFor(() => expect(kitchen.jobs).toEqual([expect.anything(), expect.stringContaining('Patio')]))
+})
+
 test('a ticket that comes while the kitchen has no printer is printed by the next one', async () => {
   jest.spyOn(console, 'error').mockImplementation()
   const { profiles, assignPrinter: assign } = usePrinterProfilesStore.getState()

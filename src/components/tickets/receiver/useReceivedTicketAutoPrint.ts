@@ -22,6 +22,8 @@ import {
 interface Options {
   /** Undefined until they are loaded. */
   tickets: readonly TicketWithItems[] | undefined
+  /** When they were last read: they may be the same, and one was opened and paid meanwhile. */
+  readAt?: number
   enabled?: boolean
   /** The register's setting. It may be on while nobody is signed in yet. */
   isSwitchedOn?: boolean
@@ -59,6 +61,7 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
 /** Prints what arrives from other registers while this is on: new tickets, and what is added to them. */
 export function useReceivedTicketAutoPrint({
   tickets,
+  readAt,
   enabled = true,
   isSwitchedOn = enabled,
 }: Options): void {
@@ -74,5 +77,5 @@ export function useReceivedTicketAutoPrint({
     printReceivedRounds(tickets, locationId, isWanted, print).catch((error) =>
       console.error('[useReceivedTicketAutoPrint] The received tickets could not be looked through:', error),
     )
-  }, [enabled, tickets, locationId])
+  }, [enabled, tickets, readAt, locationId])
 }

@@ -60,3 +60,23 @@ export async function fetchTicket(id: string): Promise<TicketWithItems | null> {
   if (error) throw error
   return (await fetchLinesOf(data))[0] ?? null
 }
+
+/** With their lines, those that were opened since and are paid already, but for the ones that are known. */
+export async function fetchPaidSince(
+  since: number,
+  locationId: string,
+  isKnown: (id: string) => boolean,
+): Promise<TicketWithItems[]> {
+  const from = new Date(since).toISOString()
+  const paid = await readAll(() =>
+    supabase
+      .from('saved_orders')
+      .select('id')
+      .eq('location_id', locationId)
+      .eq('status', 'completed')
+      .gte('created_at', from),
+  )
+  const unknown = paid.filter(({ id }) => !isKnown(id))
+  const tickets = await Promise.all(unknown.map(({ id }) => fetchTicket(id)))
+  return tickets.filter((ticket) => ticket !== null)
+}

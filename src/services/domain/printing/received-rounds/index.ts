@@ -1,7 +1,9 @@
+import { fetchPaidSince } from '@/services/domain/ticket-service/backend-reads'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
+import { mayBeOnline } from '@/services/platform/online'
 import { resetAtSignOut } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import type { TicketWithItems } from '@/types/ticket'
@@ -51,6 +53,18 @@ const wasMerged = (ticketId: string): Promise<boolean> =>
     () => false,
   )
 
+/** Food that was paid longer ago has been asked for by now. */
+const PAID_LATELY_MS = 1_800_000
+
+/** Opened and paid between two looks, a ticket is on no list of open ones. */
+async function findPaidUnseen(locationId: string, known: Memory['lines']): Promise<TicketWithItems[]> {
+  if (!(await mayBeOnline())) return []
+  return fetchPaidSince(Date.now() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
+    console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
+    return []
+  })
+}
+
 /** Of a round, what other registers have added. */
 function withoutOwn({ ticket, lines, isFirst }: Round): Round {
   const { takeOwnUnits } = useLocalTicketPrintGuardStore.getState()
@@ -75,18 +89,19 @@ function inTurn(ticketId: string, task: (isWritten: () => void) => Promise<unkno
 const passes = createTaskQueue()
 
 /**
- * Looks through the open tickets of a location, and prints what other registers have added since the last look, also
- * when the app was closed meanwhile, nobody was signed in, or the register looked at another location. What was open at
- * the very first look is left alone.
+ * Looks through the open tickets of a location, and those that were paid lately, and prints what other registers have
+ * added since the last look, also when the app was closed meanwhile, nobody was signed in, or the register looked at
+ * another location. What was there at the very first look is left alone.
  */
 export const printReceivedRounds = (
-  tickets: readonly TicketWithItems[],
+  openTickets: readonly TicketWithItems[],
   locationId: string,
   isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
   print: Print,
 ): Promise<void> =>
   passes(async () => {
-    const { starts, lines: known } = await recall(tickets, locationId)
+    const { starts, lines: known } = await recall(openTickets, locationId)
+    const tickets = [...openTickets, ...(await findPaidUnseen(locationId, known))]
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
       const [now, lines] = [Date.now(), tickets.flatMap(recordOf)]
