@@ -73,6 +73,8 @@ test.describe('with the build kept on the device', () => {
     await signOut(page)
     await expect(page.getByText('Sign out while offline?')).toBeVisible()
     await page.getByRole('button', { name: 'Sign out', exact: true }).last().click()
+    await expect(page.getByText('Sales not sent yet: 1')).toBeVisible()
+    await page.getByRole('button', { name: 'OK' }).click()
     await context.setOffline(false)
 
     await signIn(page, market)

@@ -1,10 +1,14 @@
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
-import { useCanChargeCart, useCurrentTeamMember } from '@/store/useTeamStore'
+import { useCanChargeCart, useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStore'
 
-/** Why the operator may not charge the cart; null for one who may. */
+import { usePOSCart } from './usePOSCart'
+
+/** Why the operator may not charge the cart; null for one who may. The sale of a ticket's cart completes the ticket. */
 export function useChargeRefusal(): [title: string, message: string] | null {
   const mayCharge = useCanChargeCart()
+  const mayComplete = useCanCompleteTickets()
+  const holdsTicket = usePOSCart((cart) => cart.currentTicketId !== null)
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
   if (isBusinessOwnerTeamMember(useCurrentTeamMember()) && !allowOwnerCheckout) {
     return [
@@ -12,5 +16,8 @@ export function useChargeRefusal(): [title: string, message: string] | null {
       'Owner checkout is disabled in checkout settings. Please clock in with a non-owner team member to complete this sale.',
     ]
   }
-  return mayCharge ? null : ['Permission required', 'Your assigned role does not allow charging the cart.']
+  if (!mayCharge) return ['Permission required', 'Your assigned role does not allow charging the cart.']
+  if (holdsTicket && !mayComplete)
+    return ['Permission required', "You don't have permission to complete tickets."]
+  return null
 }

@@ -1,10 +1,11 @@
 import '../../bench/node-variants'
 import '../register-settings'
 
-import { findTicketBeforePayment, refuseIfClosed } from '@/components/sale/chargeable-ticket'
+import { refuseIfClosed } from '@/components/sale/chargeable-ticket'
 import { saveAsTicket, updateTicket } from '@/services/app/cart-tickets'
 import { refreshCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { recordAtOnce } from '@/services/app/checkout/record-at-once'
+import { findTicketInTime } from '@/services/app/latest-ticket'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
@@ -145,7 +146,7 @@ async function save(name: string) {
 
 async function pay(clientTxnId: string) {
   const { currentTicketId } = cart.getState()
-  const ticket = currentTicketId && (await findTicketBeforePayment(currentTicketId))
+  const ticket = currentTicketId && (await findTicketInTime(currentTicketId))
   if (ticket && refuseIfClosed(ticket)) throw new Error(takeAlerts().join(' '))
   const sale = paymentContextOf(cart.getState())
   const reference = `CASH-${clientTxnId}`

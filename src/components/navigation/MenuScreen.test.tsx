@@ -4,6 +4,7 @@ import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { press, renderScreen, TABLET } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
+import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -78,15 +79,18 @@ describe('signing out', () => {
     expect(router.replace).not.toHaveBeenCalled()
   })
 
-  test('asks first while offline: nobody could sign in again', async () => {
+  test('asks first while offline: nobody could sign in again. Then it tells what waits on the device', async () => {
     await signInToShop()
     await renderScreen(<MenuScreen />, { size: TABLET })
     goOffline()
+    for (const reference of ['A-1', 'A-2'])
+      await storeCardPaymentInfo({ reference, amount: 50, isOnline: false, isMoneyTaken: true })
     await press('Sign Out')
     expect((await answerAlert('Cancel')).title).toBe('Sign out while offline?')
     expect(useAuthStore.getState().user).not.toBeNull()
     await press('Sign Out')
     await answerAlert('Sign out')
+    expect((await answerAlert()).title).toBe('Sales not sent yet: 2')
     await waitFor(() => expect(useAuthStore.getState().user).toBeNull())
     await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
     await goOnline()

@@ -9,6 +9,7 @@ import { Text } from 'react-native'
 import { press, renderRoutes } from '@test/render-screen'
 import { hire, signInToShop, workAs } from '@test/shop'
 import { ROUTES, SALE_SCREEN } from '@/constants/routes'
+import { alertQueue, queueAlert } from '@/services/platform/device/alert-queue'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
@@ -122,6 +123,28 @@ test.each([
   await enterPin(next)
   await screen.findByText(form)
   expect(mounted).toEqual(Array(starts).fill(form))
+})
+
+test('a question that a manager has left open is taken back before a cashier can answer it', async () => {
+  const answers: string[] = []
+  const answer = (text: string, style?: 'cancel') => ({ text, style, onPress: () => answers.push(text) })
+  await signInToShop()
+  const cashier = await hire('cashier')
+  const manager = await workAs('manager')
+  const lock = () => act(() => void useTeamStore.getState().setTeamPinValidated(false))
+  await open('/create-item')
+  await screen.findByText('/(auth)/(modals)/create-item')
+  queueAlert('Delete this item?', undefined, [answer('Cancel', 'cancel'), answer('Delete')])
+  queueAlert('Payment not recorded', undefined, [answer('Retry'), answer('Give up')])
+
+  lock()
+  await enterPin(manager)
+  expect(answers).toEqual([])
+  lock()
+  await enterPin(cashier)
+  expect(answers).toEqual(['Cancel'])
+  expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Payment not recorded' }])
+  alertQueue.setState({ alerts: [] })
 })
 
 test('an incomplete profile does not keep a cashier from selling', async () => {

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 
 import { covers } from '@/services/domain/team-permissions/standing'
+import { leaveQuestions } from '@/services/platform/device/alert-queue'
 import { useCurrentTeamMember, useIsBusinessOwnerMode, useTeamStore } from '@/store/useTeamStore'
 
 /**
@@ -17,5 +18,9 @@ export function useHandOvers(isResting: boolean): number {
     const keepsAll = isOwner || (!last.isOwner && covers({ member, role }, last))
     setLast({ member, role, isOwner, count: keepsAll ? last.count : last.count + 1 })
   }
+  // Before the PIN pad is away, and shows again what it has covered.
+  useLayoutEffect(() => {
+    if (last.count > 0) leaveQuestions()
+  }, [last.count])
   return last.count
 }

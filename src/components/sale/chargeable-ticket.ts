@@ -1,4 +1,5 @@
 import { confirm } from '@/components/ui/confirm'
+import { findTicketInTime } from '@/services/app/latest-ticket'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { ticketService } from '@/services/domain/ticket-service'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
@@ -7,19 +8,6 @@ import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Ticket, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
-import { withTimeLimit } from '@/utils/time'
-
-/** A guest is waiting: after this, what the register knows is taken. */
-const PATIENCE_MS = 2000
-
-/** Another register may have charged it, or added a round. Null when there is no answer in time. */
-export function findTicketBeforePayment(id: string): Promise<TicketWithItems | null> {
-  const reading = ticketService.findLatestTicket(id).catch((error) => {
-    console.warn('The ticket could not be read before its payment:', error)
-    return null
-  })
-  return withTimeLimit(reading, PATIENCE_MS, () => null)
-}
 
 type Priced = {
   items: Parameters<typeof haveTicketItemsChanged>[0]
@@ -70,7 +58,7 @@ export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promis
 async function findPartPaid(ticket: TicketWithItems) {
   const own = ownSplitOf(ticket.id)
   if (own) return { paid: own.paidAmount(), where: 'this' }
-  const { part_paid } = (await findTicketBeforePayment(ticket.id)) ?? ticket
+  const { part_paid } = (await findTicketInTime(ticket.id)) ?? ticket
   return { paid: part_paid, where: 'another' }
 }
 

@@ -238,6 +238,14 @@ test('leave to add items that was given before the bill does not spare the PIN; 
   expect(await readBackendTicket(id)).toMatchObject({ action_authorization_id: eventId, total_amount: 3000 })
 })
 
+test('a bill that another register has printed since protects the ticket here too', async () => {
+  const id = await saveAndRecall()
+  await changeElsewhere(id, { bill_print_count: 1 })
+  sale().updateItemQuantity(sale().items[0]!.id, 1)
+  await expect(updateTicket(cart, table)).rejects.toThrow(TicketActionOverrideRequiredError)
+  expect(await readBackendTicket(id)).toMatchObject({ total_amount: 2000 })
+})
+
 describe('paying', () => {
   function pay(params: PaymentSuccessParams = {}, lines: CartLine[] = sale().items) {
     const cash = { amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' }

@@ -22,10 +22,11 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
-import type { TicketAnswer, TicketBundle, TicketSaveInput } from '@/types/ticket'
+import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
 import { offerNewOrder } from './closed-ticket'
+import { findTicketInTime } from './latest-ticket'
 import {
   authorizeTicketAction,
   consumeAddItemsAuthorization,
@@ -195,15 +196,27 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
   return { ticket, printing }
 }
 
-/** Also finds a bill that was printed after the ticket came into the cart. */
-async function isChangeProtected(cart: CartStore, ticketId: string): Promise<boolean> {
+/**
+ * Whether the lines in the cart differ from those of the bill, and nobody has approved that. Also finds a bill that was
+ * printed here or elsewhere after the ticket came into the cart.
+ */
+export async function isChangeProtected(
+  cart: CartStore,
+  ticketId: string,
+  /** As it was read just now. */
+  latest?: TicketWithItems | null,
+): Promise<boolean> {
   const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
+  const isChangeOf = (lines: TicketLineSnapshot[] | TicketWithItems['items']) =>
+    ticketService.haveTicketItemsChanged(lines, items)
+  if (!isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
+  // The copy on the device is as new as this, afterwards.
+  const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
+  // A save whose answer was lost is no change any more. That a ticket is closed tells the next one, without a PIN.
+  if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items))) return false
   const count = known || (await getLocalBillPrintCount(ticketId))
   if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
-  return (
-    needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count) &&
-    ticketService.haveTicketItemsChanged(originalTicketSnapshot, items)
-  )
+  return needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
 }
 
 /** Leave to change the lines of the ticket in the cart. Throws when a PIN is needed, or this one will not do. */
@@ -252,8 +265,7 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   }
   try {
     let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
-    const isApproved = Boolean(request.actionAuthorizationId) || hasApprovedAddItems(id)
-    if (!isApproved && (await isChangeProtected(cart, id))) {
+    if (!request.actionAuthorizationId && (await isChangeProtected(cart, id))) {
       const locationId = currentLocation()?.id
       if (!locationId)
         return refuse('Location Required', 'Select a location before updating a billed ticket.')

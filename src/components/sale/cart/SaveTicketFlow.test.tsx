@@ -162,6 +162,24 @@ test("a billed ticket is updated with a manager's PIN", async () => {
   expect(await shop.read('saved_order_items', { saved_order_id: id })).toHaveLength(2)
 })
 
+test('a billed ticket is not charged for less than its bill without that PIN', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
+  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  const { updateItemQuantity, items } = cart.getState()
+  act(() => void updateItemQuantity(items[0]!.id, 1))
+  await press(/^Charge .*300/)
+  expect(await answerAlert()).toMatchObject({ title: 'Changed after the bill' })
+  expect(screen.queryAllByText('Split amount').length).toBe(0)
+
+  act(() => void updateItemQuantity(items[0]!.id, 4))
+  await press(/^Charge .*1,200/)
+  await screen.findByText('Split amount')
+})
+
 test.each(['active', 'completed'])(
   'a recalled ticket is charged only while it is open: %s',
   async (status) => {

@@ -31,6 +31,7 @@ function openCart() {
   })
   return {
     change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
+    holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4' })),
     items: () => cart.getState().items,
     collected,
     charge: () => result.current.handleChargePress(),
@@ -83,6 +84,17 @@ test.each([
     jobRoles: role ? [role] : [],
   })
   expect(openCart().isRefused()).toBe(isRefused)
+})
+
+test('whoever may not complete tickets does not do so by way of the cart', () => {
+  const role = aRole({ permissions: { pos: { update: true, complete_ticket: false, charge_cart: true } } })
+  useTeamStore.setState({ currentTeamMember: aMember({ job_role_id: role.id }), jobRoles: [role] })
+  const { holdTicket, collected, charge, isRefused } = openCart()
+  expect(isRefused()).toBe(false)
+  holdTicket()
+  expect(isRefused()).toBe(true)
+  charge()
+  expect(collected).toEqual([])
 })
 
 test('a phone that may still pay for the same goods after a restart is asked about first', () => {

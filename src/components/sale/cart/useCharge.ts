@@ -4,21 +4,18 @@ import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
+import { isChangeProtected } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
+import { findTicketInTime } from '@/services/app/latest-ticket'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
-import type { TicketWithItems } from '@/types/ticket'
+import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
-import {
-  findClosureNotice,
-  findTicketBeforePayment,
-  isOtherSale,
-  mayChargeWhole,
-  refuseIfClosed,
-} from '../chargeable-ticket'
+import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { useBeginPayment } from '../useBeginPayment'
 
 /**
@@ -44,6 +41,13 @@ function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
   return isOtherSale(loaded, ticket) && isOtherSale({ items, discount_amount: discountAmount }, ticket)
 }
 
+/** More than on the bill may be charged at once: the guests see it. Less, and somebody may keep the difference. */
+function isLessThanBilled({ originalTicketSnapshot, items }: POSCart): boolean {
+  const costOf = (lines: readonly TicketLineInput[]) =>
+    toCents(lines.reduce((sum, line) => sum + lineTotalOf(line), 0))
+  return costOf(items) < costOf(originalTicketSnapshot)
+}
+
 /** Turns the cart into a payment to collect, for those who may charge it. */
 export function useCharge(collect: (payment: PaymentContext) => void) {
   const beginPayment = useBeginPayment()
@@ -59,7 +63,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
 
   async function chargeTicket(id: string) {
-    const ticket = await findTicketBeforePayment(id)
+    const ticket = await findTicketInTime(id)
     // The cart may have been cleared while the backend was asked.
     if (cart.getState().currentTicketId !== id) return
     if (ticket && findClosureNotice(ticket)) {
@@ -67,6 +71,12 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
       if (!hasAdded) return void refuseIfClosed(ticket)
       const isMerged = ticket.void_reason_code === 'merged'
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
+    }
+    if (isLessThanBilled(cart.getState()) && (await isChangeProtected(cart, id, ticket))) {
+      return showAlert(
+        'Changed after the bill',
+        'The bill of this ticket has been printed, and it came to more. Update the ticket first: that needs the PIN of the owner or a manager.',
+      )
     }
     if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()

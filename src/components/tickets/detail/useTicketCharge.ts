@@ -1,15 +1,11 @@
 import { use } from 'react'
 
-import {
-  findTicketBeforePayment,
-  isOtherSale,
-  mayChargeWhole,
-  refuseIfClosed,
-} from '@/components/sale/chargeable-ticket'
+import { isOtherSale, mayChargeWhole, refuseIfClosed } from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { confirm } from '@/components/ui/confirm'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
@@ -36,7 +32,7 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
     ticketService.requestTicketSync(0)
     return null
   }
-  const ticket = (await findTicketBeforePayment(listed.id)) ?? listed
+  const ticket = (await findTicketInTime(listed.id)) ?? listed
   if (!refuseIfClosed(ticket)) return ticket
   hideDetail(ticket.id)
   refreshTickets()

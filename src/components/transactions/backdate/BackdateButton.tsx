@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { IconButton } from '@/components/ui/IconButton'
+import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useBackdateTransaction } from '@/hooks/queries/useTransactionWrites'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TransactionRecord } from '@/types/transaction'
@@ -16,8 +17,9 @@ interface BackdateButtonProps {
   onDone?: () => void
 }
 
-/** Asks, lets a date be chosen, and moves the sale there. */
+/** Asks, lets a date be chosen, and moves the sale there: out of the day whose money is counted against the reports. */
 export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonProps) {
+  const may = usePermissionGuard('reports')
   const backdate = useBackdateTransaction()
   const [step, setStep] = useState<'asking' | { minDate: Date } | null>(null)
   const bounds = step === 'asking' ? null : step
@@ -43,7 +45,7 @@ export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonPr
         icon="ellipsis-horizontal"
         label="Backdate transaction"
         disabled={backdate.isPending}
-        onPress={() => setStep('asking')}
+        onPress={() => may('read', "You don't have permission to backdate sales.") && setStep('asking')}
       />
       <BackdateConfirmationModal
         visible={step === 'asking'}

@@ -5,6 +5,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { followSetup } from './setup'
@@ -51,5 +52,20 @@ test('the tables are at hand when the network goes, as they were last laid out e
   await until(async () => (await readCopies())[0]?.name === 'Terrace')
   await client.from('pos_tables').update({ is_active: false }).eq('id', table).throwOnError()
   await until(async () => (await readCopies()).length === 0)
+  stop()
+})
+
+test('a register that stands open locks itself once the owner wants that, and no longer than that', async () => {
+  const { client, userId, locationId } = await signInToShop()
+  const isLocking = async () => usePosRuntimePolicyStore.getState().policy.enabled
+  const want = (enabled: boolean) =>
+    client.from('location_pos_policies').upsert({ location_id: locationId, enabled }).throwOnError()
+  const stop = followSetup(userId, locationId)
+  // The first may come with the read at the start; the others can only come by the feed.
+  for (const enabled of [true, false, true]) {
+    await want(enabled)
+    await until(async () => (await isLocking()) === enabled)
+  }
+  expect(usePosRuntimePolicyStore.getState().decision.mode).toBe('online-verified')
   stop()
 })

@@ -1,3 +1,4 @@
+import { runServerVerification } from '@/services/app/pos-policy-service/checks'
 import { refreshBusiness } from '@/services/app/recovery/business'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { getTables } from '@/services/domain/table-service/tables'
@@ -18,8 +19,9 @@ async function takeStaff(userId: string): Promise<void> {
 }
 
 /**
- * A register may stand open for weeks: whoever was dismissed or has lost a right elsewhere is refused from now on, and
- * the tables are at hand when the network goes. Gives the function that ends this.
+ * A register may stand open for weeks: whoever was dismissed or has lost a right elsewhere is refused from now on, the
+ * register locks itself as the owner wants by now, and the tables are at hand when the network goes. Gives the function
+ * that ends this.
  */
 export const followSetup = (userId: string, locationId: string): (() => void) =>
   followChanges({
@@ -27,6 +29,7 @@ export const followSetup = (userId: string, locationId: string): (() => void) =>
     tables: [
       ...STAFF_TABLES.map((table) => ({ table, filter: `business_owner_id=eq.${userId}` })),
       { table: 'pos_tables', filter: `location_id=eq.${locationId}` },
+      { table: 'location_pos_policies', filter: `location_id=eq.${locationId}` },
     ],
     async onBurst({ changes, mayHaveMissed }) {
       const concerns = (...tables: readonly string[]) =>
@@ -34,6 +37,7 @@ export const followSetup = (userId: string, locationId: string): (() => void) =>
       await Promise.all([
         concerns(...STAFF_TABLES) && takeStaff(userId),
         concerns('pos_tables') && takeTables(),
+        concerns('location_pos_policies') && runServerVerification({ userId, isOnline: true }),
       ])
     },
   })

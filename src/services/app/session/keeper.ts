@@ -7,6 +7,8 @@ import { createOfflineSession } from '@/services/domain/auth/offline-session'
 import { teamService } from '@/services/domain/team-service'
 import { removePushToken, storePushToken } from '@/services/notifications/push-registration'
 import { untilDatabaseOpens, updateCurrentUserId } from '@/services/platform/database/engine'
+import { countKeptSales } from '@/services/platform/database/unsent-records'
+import { showAlert } from '@/services/platform/device/alert'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { isOnline } from '@/services/platform/online'
@@ -38,6 +40,20 @@ interface Options {
 }
 
 export type SessionKeeper = ReturnType<typeof createSessionKeeper>
+
+/** Whoever gives the device away would never see them again. */
+async function tellOfKeptSales(userId: string): Promise<void> {
+  try {
+    const count = await countKeptSales(userId)
+    if (count === 0) return
+    showAlert(
+      `Sales not sent yet: ${count}`,
+      'They stay on this device, and are missing from the reports until you sign in here again.',
+    )
+  } catch (error) {
+    console.error('[Auth] Unsent sales could not be counted:', error)
+  }
+}
 
 /** Decides who is signed in on this register, from the backend client's events and what the device remembers. */
 export function createSessionKeeper({ queryClient, show, report }: Options) {
@@ -83,9 +99,11 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
   }
 
   async function leave(): Promise<void> {
+    const userId = current?.user.id
     present(null)
     await clearAllCachedDataOnSignOut(queryClient)
     publish(null)
+    if (userId) await tellOfKeptSales(userId)
   }
 
   // Start

@@ -1,6 +1,7 @@
 import { parseJsonRecord } from '@/utils/json'
 
 import type { SqliteConnection } from '../device/sqlite-driver'
+import { executeSelectQuery } from './engine'
 import { columnsOf, insertRows, type Row } from './rows'
 import { writeTransaction } from './transaction'
 
@@ -57,6 +58,16 @@ export async function keepUnsentRecords(
       [userId, table, now.toISOString()],
     )
   }
+}
+
+/** How many sales wait for their owner to sign in here again. */
+export async function countKeptSales(userId: string): Promise<number> {
+  const [row] = await executeSelectQuery<{ count: number }>(
+    `SELECT count(*) AS count FROM unsent_records
+     WHERE user_id = ? AND table_name = 'payments' AND row ->> 'sync_status' IS NOT 'synced'`,
+    [userId],
+  )
+  return row?.count ?? 0
 }
 
 /** By itself, JSON gets 15 digits of a number: not always the same amount. */

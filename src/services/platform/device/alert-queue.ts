@@ -31,6 +31,14 @@ export function answerAlert(id: number, button: AlertButton) {
   button.onPress?.()
 }
 
+/** Answers the waiting questions as Back does. Those that cannot be left so go on waiting. */
+export function leaveQuestions() {
+  for (const { id, buttons } of alertQueue.getState().alerts) {
+    const wayOut = buttons.find(({ style }) => style === 'cancel')
+    if (wayOut) answerAlert(id, wayOut)
+  }
+}
+
 /** Only such an alert may rise above the PIN pad: any other would let a passer-by act for the operator. */
 export const isMereNotice = ({ buttons }: QueuedAlert): boolean => buttons.every(({ onPress }) => !onPress)
 
