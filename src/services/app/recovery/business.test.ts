@@ -1,6 +1,7 @@
 import { hire, signInToShop, workAs } from '@test/shop'
 import { until } from '@test/until'
 
+import { teamService } from '@/services/domain/team-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
@@ -33,6 +34,26 @@ test('what the owner changes at another register arrives with the next refresh',
   await until(async () => !team().hasPermission('reports', 'read'))
   await until(async () => useAppStore.getState().currencyCode === 'KES')
   expect(await findByPin(dismissed.pin_code)).toBeNull()
+})
+
+test('whoever is dismissed while the staff are read is out with the refresh that follows', async () => {
+  const { client, userId } = await signInToShop()
+  const baraka = await hire('cashier', 'Baraka')
+  const { getTeamMembers } = teamService
+  let endRead = () => {}
+  const held = new Promise<void>((resolve) => (endRead = resolve))
+  const reads = jest.spyOn(teamService, 'getTeamMembers').mockImplementationOnce(async (...given) => {
+    const members = await getTeamMembers(...given)
+    await held
+    return members
+  })
+  const early = refreshBusiness(userId)
+  await until(async () => reads.mock.calls.length === 1 && (await findByPin(baraka.pin_code)) !== null)
+  await client.from('team_members').update({ is_active: false }).eq('id', baraka.id).throwOnError()
+  const late = refreshBusiness(userId)
+  endRead()
+  await Promise.all([early, late])
+  expect(await findByPin(baraka.pin_code)).toBeNull()
 })
 
 test.each(['this', 'another'])('the first member, hired at %s location, closes this register', async (at) => {

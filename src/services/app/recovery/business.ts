@@ -48,7 +48,10 @@ const runs = createSingleFlight<void>()
 export async function refreshBusiness(userId: string): Promise<void> {
   const locationId = getCurrentLocationId()
   if (!locationId) return
+  const key = `${userId}:${locationId}`
+  // One that is under way may have missed what this is asked for.
+  await runs.find(key)?.catch(() => undefined)
   await runs
-    .run(() => refresh(userId, locationId), `${userId}:${locationId}`)
+    .run(() => refresh(userId, locationId), key)
     .catch((error) => console.warn('[AppRefreshPlan] The profile and staff were not read again:', error))
 }
