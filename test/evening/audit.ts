@@ -100,7 +100,9 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
       wrongs.push(`WRONG TOTAL: ${labelOf(ticket)} (${status}) says ${ticket.total}, its lines cost ${cost}.`)
     if (status !== 'active') continue
     const names = expectTexts(id, wordings)
-    if (names.length > 0 && !names.includes(name))
+    // The backend names a ticket that goes on from a closed one. A new name may have died with its register.
+    const isNamed = wordings.some((one) => one.of === id && one.isSure)
+    if (isNamed && !names.includes(name))
       wrongs.push(`NAME LOST: ${labelOf(ticket)} was named ${names.join(' or ')}.`)
     for (const line of lines.filter((one) => numberOf(one.note) && !splitKinds.has(kindOf(one)))) {
       const isAlone =
