@@ -209,14 +209,17 @@ export async function isChangeProtected(
   const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
   const isChangeOf = (lines: TicketLineSnapshot[] | TicketWithItems['items']) =>
     ticketService.haveTicketItemsChanged(lines, items)
-  if (!isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
+  const asks = (count: number) =>
+    needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
+  // A shop that wants no PIN for this does not wait for the ticket to be read.
+  if (!asks(1) || !isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
   // The copy on the device is as new as this, afterwards.
   const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
   // A save whose answer was lost is no change any more. That a ticket is closed tells the next one, without a PIN.
   if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items))) return false
   const count = known || (await getLocalBillPrintCount(ticketId))
   if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
-  return needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
+  return asks(count)
 }
 
 /** Leave to change the lines of the ticket in the cart. Throws when a PIN is needed, or this one will not do. */

@@ -55,11 +55,15 @@ export async function fetchLinesOf(tickets: readonly Ticket[]): Promise<TicketWi
   return withLines(tickets, lines, 'Unknown Item')
 }
 
-export async function fetchTicket(id: string): Promise<TicketWithItems | null> {
-  const { data, error } = await supabase.from('tickets_with_team_info').select<'*', Ticket>('*').eq('id', id)
-  if (error) throw error
-  return (await fetchLinesOf(data))[0] ?? null
+async function fetchTicketsById(ids: string[]): Promise<TicketWithItems[]> {
+  const chunks = await forIdsInTurn(ids, (some) =>
+    readAll(() => supabase.from('tickets_with_team_info').select<'*', Ticket>('*').in('id', some)),
+  )
+  return fetchLinesOf(chunks.flat())
 }
+
+export const fetchTicket = async (id: string): Promise<TicketWithItems | null> =>
+  (await fetchTicketsById([id]))[0] ?? null
 
 /** With their lines, those that were opened since and are paid already, but for the ones that are known. */
 export async function fetchPaidSince(
@@ -76,7 +80,5 @@ export async function fetchPaidSince(
       .eq('status', 'completed')
       .gte('created_at', from),
   )
-  const unknown = paid.filter(({ id }) => !isKnown(id))
-  const tickets = await Promise.all(unknown.map(({ id }) => fetchTicket(id)))
-  return tickets.filter((ticket) => ticket !== null)
+  return fetchTicketsById(paid.map(({ id }) => id).filter((id) => !isKnown(id)))
 }
