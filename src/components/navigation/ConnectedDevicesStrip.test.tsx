@@ -52,6 +52,10 @@ test.each([
   })
   renderRouter({ index: () => <ConnectedDevicesStrip /> })
   expect(await screen.findByText(shown)).toBeTruthy()
+  // A register stands open over midnight.
+  jest.setSystemTime(new Date(2026, 2, 7))
+  await act(() => jest.advanceTimersByTimeAsync(31_000))
+  screen.getByText(/(Thu|Fri) 08:05 AM$/)
 })
 
 test('printers reconnect by themselves, offline too, for as long as somebody is signed in', async () => {

@@ -1,9 +1,10 @@
-import { isToday } from 'date-fns/isToday'
+import { isSameDay } from 'date-fns/isSameDay'
 import { router } from 'expo-router'
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { Pressable, StyleSheet, View } from 'react-native'
 
 import { ThemedText } from '@/components/ui/ThemedText'
+import { useNow } from '@/hooks/useNow'
 import { Fonts } from '@/constants/Fonts'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { useConnectedPrinters } from '@/hooks/shell/useConnectedPrinters'
@@ -16,11 +17,11 @@ interface Props {
 }
 
 /** With its day, unless that is today: somebody has forgotten to clock out. */
-function timeOf(text?: string): string {
+function timeOf(text: string | undefined, now: number): string {
   if (!text) return ''
   const moment = new Date(text)
   const time = moment.toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit' })
-  return isToday(moment) ? time : `${moment.toLocaleDateString('en-US', { weekday: 'short' })} ${time}`
+  return isSameDay(moment, now) ? time : `${moment.toLocaleDateString('en-US', { weekday: 'short' })} ${time}`
 }
 
 /** Unlike `push`, a double tap opens it once. */
@@ -34,7 +35,7 @@ export function ConnectedDevicesStrip({ onDevicePress }: Props) {
   const { isTablet, insets } = usePosLayout()
   const { isConnected, isInternetReachable } = useNetwork()
   const member = useCurrentTeamMember()
-  const clockInTime = timeOf(useCurrentSession()?.clock_in_time)
+  const clockInTime = timeOf(useCurrentSession()?.clock_in_time, useNow())
   const printers = useConnectedPrinters()
 
   if (!isConnected || !isInternetReachable) {

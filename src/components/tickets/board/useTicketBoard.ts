@@ -4,6 +4,7 @@ import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { useIsOnline } from '@/hooks/useIsOnline'
+import { useNow } from '@/hooks/useNow'
 import type { TicketSegment } from '@/store/tickets/state'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -11,7 +12,6 @@ import type { OnlineOrder } from '@/types/online-order'
 import type { TicketWithItems } from '@/types/ticket'
 
 import { getOpenRange, getPage, getPeriodRange, listVisibleTickets, type TicketPeriod } from './rules'
-import { useNow } from './useNow'
 import { useViewer } from './useViewer'
 
 export interface BoardFilters {

@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native'
 import { Label } from '@/components/ui/Label'
 import { Column, Divider, Row } from '@/components/ui/layout'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { useNow } from '@/hooks/useNow'
 import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import type { OnlineOrder } from '@/types/online-order'
 
 import { Paper, PaperHead } from '../board/Paper'
-import { useNow } from '../board/useNow'
 import { customerOf, getOnlineStatusLook, orderCodeOf, orderLineName } from './order-texts'
 
 export function OnlineOrderCard({

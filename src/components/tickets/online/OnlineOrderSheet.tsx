@@ -11,13 +11,13 @@ import { Section } from '@/components/ui/screen/Section'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useConvertOnlineOrderToTicket, useUpdateOnlineOrderStatus } from '@/hooks/queries/useOnlineOrders'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useNow } from '@/hooks/useNow'
 import { hasFailedPayment, OnlineOrderMovedOn } from '@/services/domain/online-order-service'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCanEditTickets } from '@/store/useTeamStore'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderStatus } from '@/types/online-order'
 
-import { useNow } from '../board/useNow'
 import { customerOf, listOrderFacts, orderLineName } from './order-texts'
 
 interface OnlineOrderSheetProps {
