@@ -3633,6 +3633,10 @@ export type Database = {
         }
         Returns: number
       }
+      sum_lists: {
+        Args: never
+        Returns: Json
+      }
       sync_clock_events: {
         Args: {
           p_events: Json

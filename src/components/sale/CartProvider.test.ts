@@ -6,6 +6,7 @@ import { createElement, type ReactNode } from 'react'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
+import { followSetup } from '@/services/app/feeds/setup'
 import { saveCheckoutCheckpoint } from '@/services/domain/cart/checkout-checkpoint'
 import { createTax, getTaxes, type TaxInput } from '@/services/domain/tax-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
@@ -92,16 +93,19 @@ test('a register that starts without a network gets its taxes with the network',
 })
 
 test('a tax that is changed elsewhere is charged from then on', async () => {
-  signIn(await signInNewOwner())
-  openShop()
+  const userId = await signInNewOwner()
+  signIn(userId)
+  const locationId = openShop()
   const { id } = await createTax(levy)
   const { result } = open(useWholeCart)
+  const stop = followSetup(userId, locationId)
   act(() => void result.current.addItem(tea))
   await waitFor(() => expect(result.current.total).toBe(110))
   for (const rate of [12, 15]) {
     await supabase.from('pos_taxes').update({ rate }).eq('id', id).throwOnError()
     await waitFor(() => expect(result.current.total).toBe(100 + rate))
   }
+  stop()
 })
 
 test('a new register does not go on without taxes because they could not be read at first', async () => {
@@ -109,8 +113,7 @@ test('a new register does not go on without taxes because they could not be read
   signIn(owner)
   openShop()
   await createTaxElsewhere(levy)
-  // Once for the network, once for the feed of changes.
-  for (const _look of ['first', 'second']) await failNext(owner, 'GET', 'pos_taxes')
+  await failNext(owner, 'GET', 'pos_taxes')
   const { result } = open(useWholeCart)
   act(() => void result.current.addItem(tea))
   await waitFor(() => expect(result.current.total).toBe(110))

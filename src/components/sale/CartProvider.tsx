@@ -36,7 +36,7 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
   }, [cart, userId])
 
   useEffect(() => {
-    if (userId && locationId) return followTaxes(cart, locationId)
+    if (userId && locationId) return followTaxes(cart)
   }, [cart, userId, locationId])
 
   const recovered = useRef('')

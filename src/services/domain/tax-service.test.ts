@@ -92,7 +92,7 @@ test('a change is charged also when the network ends right after it', async () =
 test('over a dead link, the copy answers before the customer grows impatient', async () => {
   await createTax(vat)
   await getTaxes()
-  await failNext(userId, 'GET', 'pos_taxes', 'hang')
+  await failNext(userId, 'POST', 'rpc/sum_lists', 'hang')
   jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate'] })
   const taxes = getTaxes()
   await jest.advanceTimersByTimeAsync(2000)

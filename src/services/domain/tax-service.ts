@@ -9,6 +9,7 @@ import { convertEdit, type Edit } from '@/utils/changes'
 import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { changeRecord } from '@/services/domain/shared/change-record'
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
+import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { createWhole, preferFetched, readAll } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
@@ -42,7 +43,15 @@ const normalizeTaxItemRow = (row: TaxItem): TaxItem => ({
   created_at: row.created_at,
 })
 
-async function fetchTaxes(scope: CatalogScope): Promise<Tax[]> {
+const fetchTaxes = (scope: CatalogScope): Promise<Tax[]> =>
+  fetchUnlessKept({
+    lists: ['pos_taxes'],
+    scope,
+    fetch: () => readBackend(scope),
+    readCopies: () => readLocalTaxes(scope),
+  })
+
+async function readBackend(scope: CatalogScope): Promise<Tax[]> {
   const rows = await readAll(() =>
     supabase.from('pos_taxes').select('*').match(toFilters(scope)).order('created_at', { ascending: false }),
   )

@@ -31,7 +31,7 @@ async function follow({
     const [{ changes }] = await Promise.all([next(), cause()])
     return changes.map((change) => (change.new as { event_key: string }).event_key)
   }
-  return { first, hear, stop }
+  return { first, next, hear, stop }
 }
 
 function aSlowAnswer() {
@@ -80,4 +80,32 @@ test('an ended feed drops what it has collected, and leaves others of its name a
   slowAnswer.end('done')
   expect(await witness.hear(() => notify('b'))).toEqual(['b'])
   expect(answer).toHaveBeenCalledTimes(1)
+})
+
+test('feeds that begin together share a channel, which a table that nobody tells of leaves to the others', async () => {
+  const [one, two] = await Promise.all([follow({ filter: 'title=eq.Wanted' }), follow()])
+  expect(supabase.getChannels()).toHaveLength(1)
+  expect(await Promise.all([one.hear(() => notify('a', 'other')), two.hear(() => undefined)])).toEqual([
+    ['a'],
+    ['a', 'other'],
+  ])
+
+  const stopDeaf = followChanges({
+    name: 'deaf',
+    tables: [{ table: 'app_feedback' as never, filter: 'id=eq.1' }],
+    onBurst: () => undefined,
+  })
+  const three = await follow()
+  expect(await three.hear(() => notify('b'))).toEqual(['b'])
+  stopDeaf()
+})
+
+test('the others go on without a feed that has ended, and what it wanted no longer comes', async () => {
+  const [ended, other] = await Promise.all([follow(), follow({ filter: 'title=eq.Wanted' })])
+  ended.stop()
+  const live = other.next()
+  await notify('other')
+  expect(await live).toEqual({ changes: [], mayHaveMissed: true })
+  expect(await other.hear(() => notify('a'))).toEqual(['a'])
+  expect(supabase.getChannels()).toHaveLength(1)
 })

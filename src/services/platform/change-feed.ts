@@ -1,21 +1,6 @@
-import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js'
+import { type FollowedTable, listen, type RowChange } from './shared-channel'
 
-import type { Database } from '@/types/database'
-
-import { createSafeRealtimeChannelName } from './realtime-channels'
-import { supabase } from './supabase'
-
-export type RowChange = RealtimePostgresChangesPayload<Record<string, unknown>>
-
-interface FollowedTable {
-  table: keyof Database['public']['Tables']
-  /**
-   * The backend takes one condition: "location_id=eq.…". Without one it checks each change for every listener of every
-   * shop, and tells them all of deleted rows: null is for what is meant for everybody.
-   */
-  filter: string | null
-  event?: 'INSERT' | 'UPDATE' | 'DELETE'
-}
+export type { RowChange }
 
 export interface Burst {
   changes: RowChange[]
@@ -66,22 +51,11 @@ export function followChanges({ name, tables, onBurst, collectMs = 250, onStatus
     schedule()
   }
 
-  const channel = supabase.channel(createSafeRealtimeChannelName(name))
-  for (const { event = '*', table, filter } of tables) {
-    const feed = { event: event as '*', schema: 'public', table, ...(filter && { filter }) }
-    channel.on('postgres_changes', feed, (change) => collect(change))
-  }
-  // Joining the channel is not enough: the backend begins to follow the tables a moment later.
-  channel.on('system', {}, ({ extension, status }) => {
-    if (extension === 'postgres_changes' && status === 'ok') collect()
-  })
-  channel.subscribe((status) => {
-    if (isActive) onStatus?.(status)
-  })
+  const stopListening = listen({ name, tables, onStatus, onChange: collect, onLive: () => collect() })
 
   return () => {
     isActive = false
     clearTimeout(timer)
-    void supabase.removeChannel(channel)
+    stopListening()
   }
 }

@@ -1,7 +1,6 @@
 import { signInToShop } from '@test/shop'
 import { until } from '@test/until'
 
-import { LocationService } from '@/services/domain/location-service'
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { supabase } from '@/services/platform/supabase'
 
@@ -12,9 +11,11 @@ afterAll(() => supabase.realtime.disconnect())
 test('a register whose location is deleted on another one says so', async () => {
   const { userId, locationId, client, add } = await signInToShop()
   await add('pos_locations', { name: 'Market' })
-  const reads = jest.spyOn(LocationService, 'getLocations')
+  const requests = jest.spyOn(globalThis, 'fetch')
   const stop = followLocation(userId, locationId)
-  await until(async () => reads.mock.calls.length > 0)
+  await until(async () =>
+    requests.mock.calls.some(([url]) => String(url).includes('/pos_locations?select=id&')),
+  )
   expect(alertQueue.getState().alerts).toEqual([])
 
   await client.from('pos_locations').update({ is_active: false }).eq('id', locationId).throwOnError()

@@ -1,5 +1,4 @@
 import { fetchTaxRules, readTaxCopies } from '@/services/domain/tax-service'
-import { followChanges } from '@/services/platform/change-feed'
 import { onNetworkChange } from '@/services/platform/device/network-state'
 import { appEvents } from '@/services/platform/events'
 import { isReachableState } from '@/services/platform/online'
@@ -14,7 +13,7 @@ const RETRY_MS = 5000
  * Gives the cart the taxes of the location: this device's copies at once, since the first sale does not wait for a slow
  * link, then the backend's, and those again whenever somebody changes them. Gives the function that stops it.
  */
-export function followTaxes(cart: CartStore, locationId: string): () => void {
+export function followTaxes(cart: CartStore): () => void {
   let asked = 0
   let taken = 0
   let isReachable = false
@@ -55,20 +54,10 @@ export function followTaxes(cart: CartStore, locationId: string): () => void {
     if (isReachable && !wasReachable) void load()
   })
   const stopEdits = appEvents.on('TAXES_CHANGED', takeCopiesAndLoad)
-  const here = `location_id=eq.${locationId}`
-  const stopFeed = followChanges({
-    name: `taxes-${locationId}`,
-    tables: [
-      { table: 'pos_taxes', filter: here },
-      { table: 'pos_tax_items', filter: here },
-    ],
-    onBurst: load,
-  })
   return () => {
     taken = Infinity
     clearTimeout(retry)
     stopNetwork()
     stopEdits()
-    stopFeed()
   }
 }

@@ -5,6 +5,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { ModifierGroup } from '@/types/modifier'
 
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
+import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
 import {
@@ -154,6 +155,13 @@ export async function getModifierGroupsForItem(
   return kept
 }
 
+const renewCopies = (userId: string) =>
+  fetchUnlessKept({
+    lists: ['pos_modifier_groups', 'pos_modifier_options'],
+    fetch: async () => (await fetchGroups({ userId })).map(({ itemCount: _, ...group }) => group),
+    readCopies: () => readLocalGroups(toCondition({ userId })),
+  })
+
 /**
  * The sale screen asks for the links first. So this is also where the device gets all that it needs to offer
  * the modifiers without a network.
@@ -161,7 +169,7 @@ export async function getModifierGroupsForItem(
 async function fetchLinks(userId: string): Promise<ItemModifierLink[]> {
   const [links] = await Promise.all([
     fetchItemLinks('pos_item_modifier_groups', { userId, includeInactive: true }),
-    fetchGroups({ userId }).catch((error) => console.warn('The modifier groups were not copied:', error)),
+    renewCopies(userId).catch((error) => console.warn('The modifier groups were not copied:', error)),
   ])
   return links
 }

@@ -17,6 +17,7 @@ import type { BusinessProfile } from '@/types/profile'
 
 import { preferFetched } from '@/services/domain/shared/backend-reads'
 import { cacheRows } from '@/services/domain/shared/copies'
+import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { messageOf } from '@/utils/errors'
 
@@ -87,18 +88,30 @@ async function sendWaitingChanges(userId: string): Promise<'sent' | 'refused' | 
 
 const cacheProfileLocally = (profile: BusinessProfile) => cacheRows('profiles', [profile], 'synced')
 
+async function readBackend(userId: string): Promise<BusinessProfile[]> {
+  const { data, error } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
+  if (error) console.error('Error fetching profile from Supabase:', error)
+  if (data) await cacheProfileLocally(data)
+  else console.log(`No valid profile data found in Supabase for userId: ${userId}. Will try local.`)
+  return data ? [data] : []
+}
+
+function withoutSyncStatus(copy: (BusinessProfile & { sync_status?: string }) | null): BusinessProfile[] {
+  if (!copy) return []
+  const { sync_status: _, ...profile } = copy
+  return [profile]
+}
+
 /** Null when the copy on this device is the better answer. */
 const fetchProfile = (userId: string): Promise<BusinessProfile[] | null> =>
   inTurn(async () => {
     if ((await sendWaitingChanges(userId)) === 'waiting') return null
-    const { data, error } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
-    if (error) console.error('Error fetching profile from Supabase:', error)
-    if (!data) {
-      console.log(`No valid profile data found in Supabase for userId: ${userId}. Will try local.`)
-      return null
-    }
-    await cacheProfileLocally(data)
-    return [data]
+    const found = await fetchUnlessKept({
+      lists: ['profiles'],
+      fetch: () => readBackend(userId),
+      readCopies: async () => withoutSyncStatus(await findCopy(userId)),
+    })
+    return found.length > 0 ? found : null
   })
 
 export async function getProfile(userId?: string | null): Promise<BusinessProfile | null> {

@@ -4,6 +4,7 @@ import type { JobRole } from '@/types/team'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
+import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import {
   BUILT_IN_ROLE_TEMPLATES,
   normalizePermissions,
@@ -13,7 +14,7 @@ import { teamSyncService } from '@/services/domain/team-service/offline/team-syn
 import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 import { fetchRole, requireMayShape } from './authority'
-import { keepCopies, normalizeJobRole, readDirectory } from './directory'
+import { getCachedJobRoles, keepCopies, normalizeJobRole, readDirectory } from './directory'
 
 type RoleTable = Database['public']['Tables']['job_roles']
 type Kept = 'id' | 'business_owner_id' | 'is_system'
@@ -23,7 +24,7 @@ export type JobRoleChanges = Omit<RoleTable['Update'], Kept>
 /** The backend's, for a role without one. */
 const DEFAULT_LEVEL = 10
 
-async function fetchJobRoles(): Promise<JobRole[]> {
+async function readBackend(): Promise<JobRole[]> {
   const ownerId = await requireUserId()
   const rows = await readAll(() =>
     supabase
@@ -37,6 +38,15 @@ async function fetchJobRoles(): Promise<JobRole[]> {
   await keepCopies(ownerId, () => teamSyncService.replaceJobRoles(roles))
   return roles
 }
+
+const highestFirst = (roles: JobRole[]) => roles.sort((one, other) => other.level - one.level)
+
+const fetchJobRoles = () =>
+  fetchUnlessKept({
+    lists: ['job_roles'],
+    fetch: readBackend,
+    readCopies: async () => highestFirst(await getCachedJobRoles()),
+  })
 
 /** The highest level first. */
 export const getJobRoles = (): Promise<JobRole[]> =>

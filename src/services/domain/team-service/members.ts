@@ -9,12 +9,19 @@ import { isTrue } from '@/utils/is-true'
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
+import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { isBusinessOwnerTeamMember, memberCanAccessLocation, OWNER_RESERVED_PIN } from '../team-owner'
 import { normalizeMemberPermissionOverrides } from '@/services/domain/team-permissions'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { sendTeamMemberAccessEmail } from './access-email'
 import { requireMayChange, requireMayHire, ROLE_GONE } from './authority'
-import { keepCopies, normalizeTeamMember, normalizeUuid, readDirectory } from './directory'
+import {
+  getCachedTeamMembers,
+  keepCopies,
+  normalizeTeamMember,
+  normalizeUuid,
+  readDirectory,
+} from './directory'
 import { getJobRoleById } from './job-roles'
 import { ensureOwnerTeamMember } from './owner-member'
 import { countPinTry, waitForPinTurn } from './pin-tries'
@@ -30,7 +37,11 @@ export const isActiveNonOwnerTeamMember = (member: TeamMember): boolean =>
 
 // Reading
 
-async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]> {
+let asked = 0
+let newest = { asked, members: [] as TeamMember[] }
+
+async function readBackend(): Promise<TeamMember[]> {
+  const own = ++asked
   const ownerId = await requireUserId()
   await ensureOwnerTeamMember()
   const rows = await readAll(() =>
@@ -43,7 +54,31 @@ async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]
       .order('created_at', { ascending: false }),
   )
   const members = rows.map(normalizeTeamMember)
+  // The answer to an earlier question, coming late, would bring back who has been dismissed since.
+  if (own < newest.asked) return members
+  newest = { asked: own, members }
   await keepCopies(ownerId, () => teamSyncService.replaceTeamMembers(members))
+  return members
+}
+
+/** Copies on the device lack the PINs, which forms show: it takes those of this run, while the device has its own. */
+async function readHeld(): Promise<TeamMember[]> {
+  const { members } = newest
+  return whoMayWork(await getCachedTeamMembers()) === whoMayWork(members) ? members : []
+}
+
+const whoMayWork = (members: readonly TeamMember[]) =>
+  members
+    .map(({ id, is_active, job_role_id }) => `${id} ${isTrue(is_active)} ${job_role_id}`)
+    .sort()
+    .join()
+
+async function fetchTeamMembers(locationId: string | null): Promise<TeamMember[]> {
+  const members = await fetchUnlessKept({
+    lists: ['team_members', 'job_roles'],
+    fetch: readBackend,
+    readCopies: readHeld,
+  })
   return members.filter((member) => memberCanAccessLocation(member, locationId))
 }
 
