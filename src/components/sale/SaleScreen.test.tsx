@@ -6,6 +6,7 @@ import { aCategory, anItem, aVariation } from '@test/catalog'
 import { aGroup, anOption } from '@test/modifiers'
 import { alerts, answerAlert, toasts } from '@test/notices'
 import { renderScreen, resize } from '@test/render-screen'
+import { scanInto } from '@test/scan-into'
 
 import { cacheRows } from '@/services/domain/shared/copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
@@ -205,6 +206,30 @@ test('what is scanned behind an editor is in the cart when it closes', async () 
   await waitFor(() => expect(lines()).toEqual(['1 Burger', '2 Cola']))
 })
 
+test.each(['Quantity', 'Unit price', 'Note'])(
+  'a scan into the field "%s" of a line is goods, and no entry',
+  async (label) => {
+    const lines = await openRegister(TABLET)
+    press(/^Chapati, /)
+    fireEvent.press(screen.getAllByRole('button', { name: /^Chapati/ }).at(-1)!)
+    const held = screen.getByLabelText(label).props.value
+    scanInto(label, '20000001')
+    await waitFor(() => expect(screen.getByLabelText(label).props.value).toBe(held))
+    press(/^Save /)
+    await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
+    expect(alerts()).toEqual([])
+  },
+)
+
+test('nor is one into the quantity of goods that are being chosen', async () => {
+  const lines = await openRegister(TABLET)
+  press(/^Burger, /)
+  scanInto('Quantity', '20000001')
+  await waitFor(() => expect(screen.getByLabelText('Quantity').props.value).toBe('1'))
+  press('Add')
+  await waitFor(() => expect(lines()).toEqual(['1 Burger', '1 Cola']))
+})
+
 test('the sale that is being paid does not grow, and whoever scans hears it', async () => {
   const lines = await openRegister(TABLET)
   press(/^Chapati, /)
@@ -215,6 +240,21 @@ test('the sale that is being paid does not grow, and whoever scans hears it', as
   scan('20000001')
   await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
 })
+
+test.each(['20000001', '20000003'])(
+  'what %s stands for is no part of the next sale when it is found too late',
+  async (code) => {
+    const { cart } = await renderScreen(<POSScreen />, { size: { width: TABLET, height: 800 } })
+    press(/^Chapati, /)
+    scan(code)
+    act(() => cart.getState().clearCart())
+    await waitFor(() =>
+      expect(toasts()).toEqual([expect.stringMatching(/ was not added: its sale has ended.$/)]),
+    )
+    expect(cart.getState().items).toEqual([])
+    expect(screen.queryByText('Which one was scanned?')).toBeNull()
+  },
+)
 
 test('scanned goods with a required choice open the sheet of a tap, one after another', async () => {
   const deposit = aGroup('Deposit', [anOption('Bottle', { price: 500 })], { is_required: true })

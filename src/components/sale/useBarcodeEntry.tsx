@@ -1,9 +1,9 @@
-import { useState } from 'react'
+import { use, useState } from 'react'
 
 import { PickerSheet } from '@/components/ui/list/PickerSheet'
 import { isIntakeOpen, refuseScan } from '@/components/ui/scans'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePOSCart } from '@/hooks/usePOSCart'
+import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
 import { type BarcodeMatch, nameOfMatch } from '@/services/domain/pos-service/barcodes'
 import type { CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
@@ -22,7 +22,8 @@ interface HeldItem {
 
 /** Turns codes into cart lines. What leaves a choice open brings up a picker, one after another. */
 export function useBarcodeEntry(showToast: (message: string) => void) {
-  const addItem = usePOSCart((cart) => cart.addItem)
+  const cart = use(POSCartContext)!
+  const addItem = usePOSCart((sale) => sale.addItem)
   const formatMoney = useCurrencyFormatter()
   const { known, askOnce } = useHasModifiers()
   const [held, setHeld] = useState<HeldItem[]>([])
@@ -36,10 +37,19 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
   const hold = (item: Omit<HeldItem, 'count'>) =>
     setHeld((waiting) => [...waiting, { ...item, count: (waiting.at(-1)?.count ?? 0) + 1 }])
 
-  async function take({ item, matchedVariation: scanned }: BarcodeMatch, isPicked = false) {
+  const findSale = () => cart.getState().getNewTicketId()
+  /** The backend may have taken its time: by now the sale is being paid, or is another customer's. */
+  function refuseLate({ item }: BarcodeMatch, sale: string, isPicked = false): boolean {
+    const isSameSale = sale === findSale()
+    if (isSameSale && (isPicked || isIntakeOpen())) return false
+    refuseScan(`${item.name} was not added${isSameSale ? '. Scan it again.' : ': its sale has ended.'}`)
+    return true
+  }
+
+  async function take(match: BarcodeMatch, sale: string, isPicked = false) {
+    const { item, matchedVariation: scanned } = match
     const isCustomized = (known ?? (await askOnce()))?.has(item.id)
-    // The backend may have taken its time: by now the sale is being paid, or is another customer's.
-    if (!isPicked && !isIntakeOpen()) return refuseScan(`${item.name} was not added. Scan it again.`)
+    if (refuseLate(match, sale, isPicked)) return
     const [variation, ...others] = scanned ? [scanned] : activeVariationsOf(item)
     if (!variation) refuseScan('Item has no available variations')
     else if (isCustomized) hold({ item, scanned: scanned ?? undefined, from: 'customize' })
@@ -53,11 +63,13 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   async function handleBarcodeScanResult(code: string) {
     if (!code) return
+    const sale = findSale()
     try {
       const found = await findScannedItems(code)
-      if (found.length > 1) setOffered((waiting) => [...waiting, found])
-      else if (found[0]) await take(found[0])
-      else refuseScan('No item found matching this barcode')
+      const [first, ...others] = found
+      if (!first) refuseScan('No item found matching this barcode')
+      else if (others.length === 0) await take(first, sale)
+      else if (!refuseLate(first, sale)) setOffered((waiting) => [...waiting, found])
     } catch (error) {
       console.error('[POS] Error processing barcode scan:', error)
       refuseScan('Error processing barcode scan')
@@ -77,7 +89,7 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
             label: nameOfMatch(match),
             detail: formatMoney((match.matchedVariation ?? match.item).price),
           }))}
-          onPick={(index) => void take(matches[index]!, true)}
+          onPick={(index) => void take(matches[index]!, findSale(), true)}
           onClose={() => setOffered(([_done, ...others]) => others)}
         />
       )}

@@ -19,8 +19,6 @@ import { insertRecord } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
-import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
-import type { PosServerVerification } from '@/types/pos-policy'
 
 import { syncService } from '@/services/sync/sync-run'
 import { isSyncRunNeeded } from '@/services/sync/waiting-work'
@@ -29,7 +27,8 @@ let userId: string
 let locationId: string
 let soda: Soda
 
-const at = (time: string) => `2026-01-01T${time}:00.000Z`
+/** On a day long ago, unless the whole time is given. */
+const at = (time: string) => (time.includes('T') ? time : `2026-01-01T${time}:00.000Z`)
 const refresh = async () => commitCatalogSnapshot(await fetchCatalogSnapshot(userId, locationId))
 const sync = () => syncService.syncDataForUser(userId)
 
@@ -231,14 +230,20 @@ test('a sale elsewhere after a recount comes off it, and one before it does not,
   expect(await readStock(soda.variation.id)).toBe(6)
 })
 
-test('a sale on a register whose clock is an hour behind comes off a count made elsewhere before it', async () => {
-  const verification = { serverTimeOffsetMs: 3_600_000 } as PosServerVerification
-  usePosRuntimePolicyStore.setState({ verification })
-  await movedElsewhere('10:05', 0, 8)()
-  await sells('09:10', 1)()
-  usePosRuntimePolicyStore.setState({ verification: null })
+test('on a register whose clock is hours behind, a sale comes off a count made before it, and a count holds', async () => {
+  const now = Date.now()
+  const threeHoursAgo = new Date(now - 3 * 3_600_000).toISOString()
+  await movedElsewhere(new Date(now - 60_000).toISOString(), 0, 8)()
+  await whenClockShows(threeHoursAgo, async () => {
+    // Any answer tells the time.
+    await supabase.from('pos_units').select('id').limit(1).throwOnError()
+    await sell(1)
+  })
   await sync()
   expect(await readStock(soda.variation.id)).toBe(7)
+  await recounts(threeHoursAgo, 5)()
+  await sync()
+  expect(await readStock(soda.variation.id)).toBe(5)
 })
 
 test("an item's newer price on the backend is not overwritten either", async () => {

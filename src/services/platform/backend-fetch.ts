@@ -1,3 +1,4 @@
+import { heedBackendTime } from './backend-clock'
 import { fetchWhole } from './device/http'
 
 const LIMIT_MS = 20_000
@@ -16,8 +17,10 @@ const toStorableJson = (body: string) =>
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input)
-  const isWrite = address.includes('/rest/v1/') && typeof init?.body === 'string'
+  const isOfDatabase = address.includes('/rest/v1/')
+  const isWrite = isOfDatabase && typeof init?.body === 'string'
   const body = isWrite ? toStorableJson(init.body as string) : init?.body
+  const askedAt = Date.now()
   const abort = new AbortController()
   const giveUp = () => abort.abort()
   const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
@@ -25,6 +28,8 @@ export const backendFetch: typeof fetch = async (input, init) => {
   init?.signal?.addEventListener('abort', giveUp)
   try {
     const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
+    // A stored file may come with the time at which it was first asked for.
+    if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
     // The client would take a busy service for a refusal and sign the register out.
     if (address.includes('grant_type=refresh_token') && BUSY_STATUSES.includes(response.status)) {
       throw new Error('The sign-in service is busy')

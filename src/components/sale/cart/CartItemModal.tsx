@@ -11,6 +11,7 @@ import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
+import type { POSCart } from '@/services/domain/cart/cart-store'
 import type { CartLine } from '@/types/cart'
 import { capitalized } from '@/utils/names'
 
@@ -27,7 +28,7 @@ interface LineEditorProps {
   item: CartLine
   onClose: () => void
   /** False when the cart refuses. 0 takes the line away. */
-  onUpdateQuantity: (lineId: string, quantity: number) => boolean
+  onUpdateQuantity: POSCart['updateItemQuantity']
   onUpdatePrice: (lineId: string, price: number) => void
   onUpdateNote: (lineId: string, note: string) => void
   /** False when the cart refuses. */
@@ -110,7 +111,7 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
           )}
           <QuantityCard
             quantity={item.quantity}
-            onChange={(quantity) => update.onUpdateQuantity(id, quantity)}
+            onChange={(quantity, tell) => update.onUpdateQuantity(id, quantity, tell)}
           />
           <LineDiscountCard line={item} onEdit={() => setPicker('discount')} />
           <EditorCard title="Note">

@@ -154,11 +154,11 @@ test.each([
   { typed: '0.05', holds: 0.05, why: 'saffron is sold by the gram' },
   { typed: '0.0', holds: undefined, why: 'the field is left with nothing in it' },
   { typed: '11', holds: 1, why: 'there are only ten', field: '1' },
-])('quantity "$typed" leaves $holds: $why', ({ typed, holds, field = typed }) => {
+])('quantity "$typed" leaves $holds: $why', async ({ typed, holds, field = typed }) => {
   const { sale } = openCart()
   press(/^soup/)
   for (let end = 1; end <= typed.length; end++) type('Quantity', typed.slice(0, end))
-  if (holds) expect(screen.getByLabelText('Quantity').props.value).toBe(field)
+  if (holds) await waitFor(() => expect(screen.getByLabelText('Quantity').props.value).toBe(field))
   fireEvent(screen.getByLabelText('Quantity'), 'blur')
   expect(sale().items[0]?.quantity).toBe(holds)
 })

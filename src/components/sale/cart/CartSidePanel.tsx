@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native'
 import { NewCustomerModal } from '@/components/customers/NewCustomerModal'
 import { PaymentMethodsModal } from '@/components/payments/PaymentMethodsModal'
 import { type Action, ActionModal } from '@/components/ui/ActionModal'
+import { GoodsScans } from '@/components/ui/form/ScanTarget'
 import { useIsTopmost } from '@/components/ui/layers'
 import { refuseScan, takeScanLater, useScanIntake, useScans } from '@/components/ui/scans'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
@@ -172,21 +173,23 @@ export function CartSidePanel({
           },
         ]}
       />
-      <CartItemModal {...editor.sheet} />
-      {sheet === 'discount' && <CartDiscountSheet onClose={closeSheet} />}
+      <GoodsScans>
+        <CartItemModal {...editor.sheet} />
+        {sheet === 'discount' && <CartDiscountSheet onClose={closeSheet} />}
+        {isSavingTicket && (
+          <SaveTicketFlow
+            onClose={() => setSavingTicket(false)}
+            onSaved={handleTicketSaved}
+            onToast={onToast}
+          />
+        )}
+      </GoodsScans>
       <NewCustomerModal
         visible={sheet === 'new customer'}
         onClose={closeSheet}
         onCustomerCreated={setSelectedCustomer}
         onLeave={handleCloseModal}
       />
-      {isSavingTicket && (
-        <SaveTicketFlow
-          onClose={() => setSavingTicket(false)}
-          onSaved={handleTicketSaved}
-          onToast={onToast}
-        />
-      )}
       {payment && (
         <PaymentMethodsModal visible {...normalizePaymentContext(payment)} onClose={() => setPayment(null)} />
       )}

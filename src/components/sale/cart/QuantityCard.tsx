@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
 import { Stepper } from '@/components/ui/form/Stepper'
 import { TextField } from '@/components/ui/form/TextField'
+import { showAlert } from '@/services/platform/device/alert'
 
 import { EditorCard } from './EditorCard'
 import { isMistyped, readTypedNumber } from './typed-number'
@@ -9,28 +10,39 @@ import { isMistyped, readTypedNumber } from './typed-number'
 interface QuantityCardProps {
   quantity: number
   /** False when refused. 0 takes the line away. */
-  onChange: (quantity: number) => boolean
+  onChange: (quantity: number, tell?: typeof showAlert) => boolean
 }
+
+/** A refusal takes the keys and the text: it waits until a scanner that types into the field has ended its code. */
+const TYPING_RESTS_MS = 500
 
 /** 1.1 less 1 is 0.1, not 0.10000000000000009. */
 const settled = (quantity: number) => Math.round(quantity * 1e6) / 1e6
 
 export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
-  const [typed, setTyped] = useState(String(quantity))
+  const [typed, setTyped] = useState<string | null>(null)
+  const refusal = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const text = typed ?? String(quantity)
 
   const step = (by: number) => {
-    const next = Math.max(0, settled(quantity + by))
-    if (onChange(next)) setTyped(String(next))
+    if (onChange(Math.max(0, settled(quantity + by)))) setTyped(null)
   }
   const handleQuantityChange = (entry: string) => {
     setTyped(entry)
+    clearTimeout(refusal.current)
+    const refuse: typeof showAlert = (...alert) => {
+      refusal.current = setTimeout(() => {
+        setTyped(null)
+        showAlert(...alert)
+      }, TYPING_RESTS_MS)
+    }
     const entered = readTypedNumber(entry)
     // "0.0" may become 0.05: whether it takes the line away shows when the field is left.
-    if (entered && !onChange(entered)) setTyped(String(quantity))
+    if (entered) onChange(entered, refuse)
   }
   const handleBlur = () => {
-    const isZero = readTypedNumber(typed) === 0 && !/^0+$/.test(typed)
-    if (isZero && !onChange(0)) setTyped(String(quantity))
+    const isZero = readTypedNumber(text) === 0 && !/^0+$/.test(text)
+    if (isZero && !onChange(0)) setTyped(null)
   }
 
   return (
@@ -41,10 +53,10 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
           keyboardType="decimal-pad"
           style={{ textAlign: 'center' }}
           selectTextOnFocus
-          value={typed}
+          value={text}
           onChangeText={handleQuantityChange}
           onBlur={handleBlur}
-          error={isMistyped(typed) ? 'Please enter a valid quantity.' : undefined}
+          error={isMistyped(text) ? 'Please enter a valid quantity.' : undefined}
         />
       </Stepper>
     </EditorCard>

@@ -1,9 +1,10 @@
-import { act, screen } from '@testing-library/react-native'
+import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
-import { answerAlert } from '@test/notices'
+import { answerAlert, toasts } from '@test/notices'
 import { startPrinter } from '@test/printer'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
+import { scanInto } from '@test/scan-into'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import { showToast } from '@/services/domain/app-functions'
@@ -70,6 +71,16 @@ test('a cart is sent to a free table and to the kitchen', async () => {
   expect(kitchen.jobs).toEqual([expect.stringContaining('1 x Pilau')])
   expect(await shop.read('saved_orders', { table_id })).toMatchObject([{ ticket_name: 'Window' }])
   await kitchen.switchOff()
+})
+
+test('a scan into the name of a ticket neither names it nor sends it off', async () => {
+  const { here } = await openCart()
+  await press('Send')
+  await fill('Ticket name', 'Ali')
+  scanInto('Ticket name', '20000001')
+  await waitFor(() => expect(toasts()).toEqual(['Not added: the order is being saved.']))
+  expect(screen.getByLabelText('Ticket name')).toHaveDisplayValue('Ali')
+  expect(await shop.read('saved_orders', { location_id: here.location_id })).toEqual([])
 })
 
 test('a round for guests who were moved meanwhile goes to the table where they sit', async () => {

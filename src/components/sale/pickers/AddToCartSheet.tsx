@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { ScrollView, StyleSheet } from 'react-native'
 
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { GoodsScans } from '@/components/ui/form/ScanTarget'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 
 import { Button } from '@/components/ui/Button'
@@ -43,7 +44,7 @@ export function AddToCartSheet({
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingHorizontal: sheetPaddingHorizontal }]}
       >
-        {children}
+        <GoodsScans>{children}</GoodsScans>
       </ScrollView>
     </CenteredModalSheet>
   )

@@ -6,6 +6,7 @@ import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 
 import { PickerSection } from './PickerSection'
+import { useScannedField } from './ScanTarget'
 
 interface QuantityStepperProps {
   quantity: number
@@ -15,6 +16,11 @@ interface QuantityStepperProps {
 
 export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
   const { text, borderColor, inputBackground } = usePalette()
+  const value = String(quantity)
+  const scanned = useScannedField({
+    value,
+    onChangeText: (typed) => onChange(() => parseInt(typed, 10) || 1),
+  })
   const button = (icon: 'add' | 'remove', label: string, by: number) => (
     <PressableOpacity
       accessibilityLabel={label}
@@ -33,8 +39,8 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
           accessibilityLabel="Quantity"
           keyboardType="number-pad"
           selectTextOnFocus
-          value={String(quantity)}
-          onChangeText={(typed) => onChange(() => parseInt(typed, 10) || 1)}
+          value={value}
+          {...scanned}
           style={[styles.field, { color: text, borderColor, backgroundColor: inputBackground }]}
         />
         {button('add', 'Increase quantity', 1)}

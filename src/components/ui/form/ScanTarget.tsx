@@ -2,12 +2,18 @@ import { createContext, type ReactNode, use, useEffect, useRef } from 'react'
 import type { TextInputProps } from 'react-native'
 
 import { HardwareScans } from '@/components/ui/HardwareScans'
+import { hearScan } from '@/components/ui/scans'
 
 import { addKey, findScan, LONGEST_GAP_MS, type TypedKeys } from './typed-scan'
 
 type Hear = (code: string) => void
 
-const ScanContext = createContext<Hear | null>(null)
+interface Target {
+  onScan: Hear
+  isForOtherThings?: boolean
+}
+
+const ScanContext = createContext<Target | null>(null)
 
 /** A scanner's last key is drawn by then: before that, Android ignores an order to change the field's text. */
 const SETTLED_MS = 150
@@ -15,25 +21,32 @@ const SETTLED_MS = 150
 /** Hears a scanner that types, wherever the focus is: what it has typed into a field is taken out of that again. */
 export function ScanTarget({ onScan, children }: { onScan: Hear; children: ReactNode }) {
   return (
-    <ScanContext value={onScan}>
+    <ScanContext value={{ onScan }}>
       <HardwareScans onScan={onScan} />
       {children}
     </ScanContext>
   )
 }
 
+const goods: Target = { onScan: hearScan, isForOtherThings: true }
+
+/** For a dialog over the sale: what a scanner types into its fields is the next of the goods. */
+export const GoodsScans = ({ children }: { children: ReactNode }) => (
+  <ScanContext value={goods}>{children}</ScanContext>
+)
+
 type Handlers = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing'>
 
 const NUMBER_KEYBOARDS: TextInputProps['keyboardType'][] = ['decimal-pad', 'number-pad', 'numeric']
 
-/** The handlers of a field that may lie in a `ScanTarget`. */
+/** The handlers of a field that may lie in one of the two. */
 export function useScannedField({
   value = '',
   keyboardType,
   onChangeText,
   onSubmitEditing,
 }: Handlers & Pick<TextInputProps, 'keyboardType'>): Handlers {
-  const onScan = use(ScanContext)
+  const target = use(ScanContext)
   const typed = useRef<TypedKeys | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const latest = useRef(onChangeText)
@@ -41,13 +54,16 @@ export function useScannedField({
     latest.current = onChangeText
   }, [onChangeText])
   useEffect(() => () => clearTimeout(timer.current), [])
-  if (!onScan) return { onChangeText, onSubmitEditing }
+  if (!target) return { onChangeText, onSubmitEditing }
 
+  const { onScan, isForOtherThings } = target
+  const isForNumbers = NUMBER_KEYBOARDS.includes(keyboardType)
+  const findScanIn = (keys: TypedKeys | null) => keys && findScan(keys, { isForNumbers, isForOtherThings })
   const follow = (keys: TypedKeys | null) => {
     typed.current = keys
     clearTimeout(timer.current)
     const settled = () => {
-      const scan = typed.current && findScan(typed.current, NUMBER_KEYBOARDS.includes(keyboardType))
+      const scan = findScanIn(typed.current)
       typed.current = null
       if (!scan) return
       latest.current?.(scan.before)
@@ -61,8 +77,10 @@ export function useScannedField({
       onChangeText?.(text)
     },
     onSubmitEditing(event) {
-      if (typed.current) follow({ ...typed.current, isEnded: true })
-      onSubmitEditing?.(event)
+      const ended = typed.current && { ...typed.current, isEnded: true }
+      if (ended) follow(ended)
+      // A scanner's Enter sends nothing off.
+      if (!findScanIn(ended)) onSubmitEditing?.(event)
     },
   }
 }

@@ -3,14 +3,14 @@ import { addKey, findScan, type TypedKeys } from './typed-scan'
 const keepAll = (typed: string) => typed
 
 /** Types at the end of a field that keeps what `filter` leaves of its text. */
-function type(keys: string, { from = '', gap = 20, filter = keepAll, isForNumbers = false }) {
+function type(keys: string, { from = '', gap = 20, filter = keepAll, ...use }) {
   let held = from
   let typed: TypedKeys | null = null
   for (const [index, key] of [...keys].entries()) {
     typed = addKey(typed, held, held + key, index * gap)
     held = filter(held + key)
   }
-  const scan = typed && findScan(typed, isForNumbers)
+  const scan = typed && findScan(typed, use)
   return scan && [scan.before, scan.code]
 }
 
@@ -49,6 +49,15 @@ test.each([
   { why: 'a short one into a price', keys: '96385074', isForNumbers: true, found: ['', '96385074'] },
   { why: 'a long number typed by hand', keys: '4006381333932', gap: 200, found: null },
   { why: 'words', keys: 'Green tea', found: null },
+  { why: 'with its Enter, into a note', keys: '96385074\n', isForOtherThings: true, found: ['', '96385074'] },
+  { why: 'an amount in a hurry', keys: '150000\n', gap: 100, isForOtherThings: true, found: null },
+  {
+    why: 'a phone number typed by hand that passes for a code',
+    keys: '255712345677\n',
+    gap: 150,
+    isForOtherThings: true,
+    found: null,
+  },
 ])('what a scanner types, $why', ({ keys, found, ...field }) => {
   expect(type(keys, field)).toEqual(found)
 })

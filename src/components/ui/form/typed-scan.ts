@@ -44,19 +44,25 @@ export function addKey(typed: TypedKeys | null, held: string, text: string, at: 
   return { keys: [...(last?.keys ?? []), ...reported], text, at, isEnded: added.endsWith('\n') }
 }
 
-/**
- * The code that a scanner has typed, whole, and the field's text without it. In a field for numbers, eight digits have to
- * come as quickly as from a scanner: the check digit is right in one of ten prices.
- */
+interface FieldUse {
+  /** Eight digits have to come as quickly as from a scanner: the check digit is right in one of ten prices. */
+  isForNumbers?: boolean
+  /** Nobody types a barcode there, but amounts and phone numbers: a code has to be long, quick and ended by Enter. */
+  isForOtherThings?: boolean
+}
+
+/** The code that a scanner has typed, whole, and the field's text without it. */
 export function findScan(
   { keys, isEnded }: TypedKeys,
-  isForNumbers = false,
+  { isForNumbers, isForOtherThings }: FieldUse = {},
 ): { before: string; code: string } | null {
   const [code = ''] = /[A-Z\d]*$/.exec(keys.map(({ key }) => key).join('')) ?? []
   const [first, ...others] = keys.slice(-code.length)
   if (!first || !code) return null
   const time = others.reduce((sum, { gap }) => sum + gap, 0)
-  const isQuick = code.length >= (isEnded ? 6 : 8) && time <= others.length * SCANNER_GAP_MS
+  const isQuick =
+    code.length >= (isEnded && !isForOtherThings ? 6 : 8) && time <= others.length * SCANNER_GAP_MS
   const isCertain = isRetailCode(code) && !(isForNumbers && code.length === 8)
-  return isCertain || isQuick ? { before: first.before, code } : null
+  const isScan = isForOtherThings ? isQuick && isEnded : isQuick || isCertain
+  return isScan ? { before: first.before, code } : null
 }

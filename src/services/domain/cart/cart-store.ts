@@ -59,8 +59,12 @@ interface CartActions {
     modifiers?: CartLineModifier[],
     tell?: (title: string, message: string) => void,
   ) => boolean
-  /** 0 removes the line. False when refused or when there is no such line. */
-  updateItemQuantity: (lineId: string, quantity: number) => boolean
+  /** 0 removes the line. False when refused or when there is no such line; `tell` says when there is too little stock. */
+  updateItemQuantity: (
+    lineId: string,
+    quantity: number,
+    tell?: (title: string, message: string) => void,
+  ) => boolean
   updateItemPrice: (lineId: string, customPrice: number) => void
   updateItemNote: (lineId: string, note: string) => void
   updateItemModifiers: (lineId: string, modifiers: CartLineModifier[]) => void
@@ -77,7 +81,10 @@ interface CartActions {
   startOverWith: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
-  /** The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. */
+  /**
+   * The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. The next sale has
+   * another.
+   */
   getNewTicketId: () => string
 }
 
@@ -187,7 +194,7 @@ export function createCart() {
         return true
       },
 
-      updateItemQuantity(lineId, quantity) {
+      updateItemQuantity(lineId, quantity, tell = showAlert) {
         const line = get().items.find(({ id }) => id === lineId)
         if (!line) return false
         if (quantity <= 0) return removeLine(lineId)
@@ -195,7 +202,7 @@ export function createCart() {
         // A ticket may hold more than is left by now: less is always allowed.
         const isTooMuch = quantity > line.quantity && normalizeStockQuantity(quantity) > available
         if (line.track_stock && isTooMuch && !mayExceedStock()) {
-          showAlert('Insufficient stock', stockTextOf(line.name, available))
+          tell('Insufficient stock', stockTextOf(line.name, available))
           return false
         }
         changeLine(lineId, (held) => rules.repriced({ ...held, quantity }))

@@ -1,6 +1,6 @@
+import { readBackendClockAhead } from '@/services/platform/backend-clock'
 import { nextStockSequence } from '@/services/platform/database/stock-sequence'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 
 /**
  * The place of a new stock movement among those of this device, and when it happened by the backend's clock: its place
@@ -10,8 +10,7 @@ export async function placeMovement(tx: SqliteConnection, now: Date, ageMs = 0) 
   const last = await tx.first<{ happened_at: string | null }>(
     'SELECT happened_at FROM inventory_movements ORDER BY sequence DESC LIMIT 1',
   )
-  const { verification } = usePosRuntimePolicyStore.getState()
-  const time = now.getTime() + (verification?.serverTimeOffsetMs ?? 0)
+  const time = now.getTime() + readBackendClockAhead()
   const reached = Date.parse(last?.happened_at ?? '') || 0
   return {
     sequence: await nextStockSequence(tx),

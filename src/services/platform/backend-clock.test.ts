@@ -1,0 +1,23 @@
+import { heedBackendTime, readBackendClockAhead } from './backend-clock'
+
+const HOUR_MS = 3_600_000
+const written = (time: number) => new Date(time).toUTCString()
+
+test('hours are told from a slow line, and what no answer contradicts stays', () => {
+  const noon = Date.UTC(2026, 0, 1, 12)
+  heedBackendTime(written(noon), noon - 9000, noon + 9000)
+  heedBackendTime(null, noon, noon)
+  expect(readBackendClockAhead()).toBe(0)
+
+  // This device's clock shows nine.
+  const nine = noon - 3 * HOUR_MS
+  heedBackendTime(written(noon), nine - 200, nine + 100)
+  const ahead = readBackendClockAhead()
+  expect(Math.abs(ahead - 3 * HOUR_MS)).toBeLessThan(1500)
+  heedBackendTime(written(noon + 60_000), nine + 60_000 - 9000, nine + 60_000 + 9000)
+  expect(readBackendClockAhead()).toBe(ahead)
+
+  // Somebody sets it right.
+  heedBackendTime(written(noon), noon - 200, noon + 100)
+  expect(Math.abs(readBackendClockAhead())).toBeLessThan(1500)
+})
