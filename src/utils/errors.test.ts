@@ -1,4 +1,4 @@
-import { codeOf, messageOf } from './errors'
+import { codeOf, isNoAnswer, messageOf, reasonOf } from './errors'
 
 test.each([
   { why: 'an error', thrown: new Error('Disk full'), text: 'Disk full', code: undefined },
@@ -17,4 +17,23 @@ test.each([
 ])('$why', ({ thrown, text, code }) => {
   expect(messageOf(thrown, 'Failed')).toBe(text)
   expect(codeOf(thrown)).toBe(code)
+})
+
+test.each([
+  { why: 'given up at its limit on Android', thrown: new DOMException('Aborted', 'AbortError') },
+  {
+    why: 'given up in a browser',
+    thrown: new DOMException('signal is aborted without reason', 'AbortError'),
+  },
+  { why: "the client's record of that", thrown: { message: 'AbortError: Aborted', code: '' } },
+  { why: 'a line that is cut', thrown: new TypeError('Network request failed') },
+  { why: 'a server function', thrown: new Error('Failed to send a request to the Edge Function') },
+])('no answer: $why', ({ thrown }) => {
+  expect(isNoAnswer(thrown)).toBe(true)
+  expect(reasonOf(thrown)).toBe('No connection. Check your network and try again.')
+})
+
+test('a refusal keeps its words', () => {
+  expect(isNoAnswer(new Error('Disk full'))).toBe(false)
+  expect(reasonOf(new Error('Disk full'))).toBe('Disk full')
 })

@@ -36,17 +36,17 @@ export const lostReferenceOf = (error: unknown): string | undefined => LOST.exec
 
 /** What the platforms' `fetch` and the backend client say when no answer came. */
 const NO_ANSWER =
-  /failed to fetch|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i
+  /failed to (fetch|send a request)|fetch failed|network request failed|networkerror|load failed|aborterror|timeouterror/i
 
-/** The request may have been carried out all the same. */
-export const isNoAnswer = (error: unknown): boolean => NO_ANSWER.test(messageOf(error))
+/** The request may have been carried out all the same. One that was given up at its limit says so by its name alone. */
+export const isNoAnswer = (error: unknown): boolean =>
+  NO_ANSWER.test(`${(error as { name?: unknown } | null)?.name} ${messageOf(error)}`)
 
 /** Why something failed, for the user. */
 export function reasonOf(error: unknown, fallback = 'Something went wrong. Please try again.'): string {
-  const message = messageOf(error, fallback)
   const lost = lostReferenceOf(error)
   if (lost) return `${labelOfField(lost)}: what was chosen has been deleted. Please choose again.`
-  return NO_ANSWER.test(message) ? 'No connection. Check your network and try again.' : message
+  return isNoAnswer(error) ? 'No connection. Check your network and try again.' : messageOf(error, fallback)
 }
 
 /** Lets a failure pass, after a line in the log. */

@@ -19,8 +19,9 @@ const show = () => renderScreen(<PosPolicySettingsScreen />)
 const theSwitch = () => screen.findByRole('switch', { name: SWITCH })
 
 /** As often as a request is tried. */
-async function failTimes(method: string, times: number) {
-  for (let count = 0; count < times; count++) await failNext(shop.userId, method, 'location_pos_policies')
+async function failTimes(method: string, times: number, status?: 'drop') {
+  for (let count = 0; count < times; count++)
+    await failNext(shop.userId, method, 'location_pos_policies', status)
 }
 
 beforeEach(async () => {
@@ -66,10 +67,11 @@ test('offline it shows the held policy, and only the device setting works', asyn
   expect(usePosDeviceSettingsStore.getState().keepPosAwake).toBe(false)
 })
 
-test('a failed read can be tried again', async () => {
-  await failTimes('GET', 4)
+test('a read without an answer says so, and can be tried again', async () => {
+  await failTimes('GET', 4, 'drop')
   await show()
   await screen.findByText('Security settings unavailable')
+  screen.getByText('No connection. Check your network and try again.')
   await press('Try again')
   expect(await theSwitch()).toBeChecked()
 })

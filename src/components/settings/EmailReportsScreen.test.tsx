@@ -62,6 +62,19 @@ test('an address that is none sends nothing', async () => {
   }
 })
 
+test('a mail that does not leave over a dead line is told in words for the owner', async () => {
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementation((input, init) => {
+    if (!String(input).includes('/functions/v1/')) return send(input, init)
+    return Promise.reject(new TypeError('Network request failed'))
+  })
+  await press('Send Daily Report')
+  expect(await answerAlert()).toEqual({
+    title: 'Failed to Send Report',
+    message: 'No connection. Check your network and try again.',
+  })
+})
+
 test("a refusal is told in the function's own words; offline nobody is signed in", async () => {
   const hourFull = Array.from({ length: 60 }, () => ({ user_id: shop.userId, recipient: address }))
   await operator().from('email_log').insert(hourFull).throwOnError()

@@ -9,7 +9,7 @@ import { Page, Screen } from '@/components/ui/screen/Screen'
 import { usePress } from '@/components/ui/usePress'
 import { handleBack } from '@/services/domain/app-functions'
 import { showAlert } from '@/services/platform/device/alert'
-import { messageOf } from '@/utils/errors'
+import { reasonOf } from '@/utils/errors'
 
 import { useEmailReports } from './email-reports/useEmailReports'
 
@@ -28,17 +28,14 @@ export function EmailReportsScreen() {
           `A test email has been sent to ${address}. Please check your inbox.`,
         ),
       (error) =>
-        showAlert(
-          'Failed to Send Test Email',
-          messageOf(error, 'There was an error sending the test email.'),
-        ),
+        showAlert('Failed to Send Test Email', reasonOf(error, 'There was an error sending the test email.')),
     )
 
   const sendReport = () =>
     sendDailySalesReport(address).then(
       () => showAlert('Report Sent! 📊', `Your daily sales report has been sent to ${address}.`),
       (error) =>
-        showAlert('Failed to Send Report', messageOf(error, 'There was an error sending the report.')),
+        showAlert('Failed to Send Report', reasonOf(error, 'There was an error sending the report.')),
     )
 
   // `loading` comes a moment too late for the second tap of a double tap.

@@ -131,6 +131,33 @@ test('a save whose answer was lost makes no second ticket; the next sale makes i
   expect(await shop.read('saved_orders')).toHaveLength(2)
 })
 
+const cutLine = () =>
+  void jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
+const payElsewhere = async () => {
+  const [ticket] = await shop.read('saved_orders')
+  await changeElsewhere(ticket!.id, { status: 'completed' })
+}
+
+test.each([
+  { why: 'never arrived', fail: cutLine, meanwhile: () => undefined, status: 'active' },
+  { why: 'was paid elsewhere', fail: loseNextAnswer, meanwhile: payElsewhere, status: 'completed' },
+])(
+  'over a dead line the second try keeps the ticket; the first $why',
+  async ({ fail, meanwhile, status }) => {
+    fail()
+    expect(await saveAsTicket(cart, table)).toBeNull()
+    await meanwhile()
+    const { ticket } = (await saveAsTicket(cart, table))!
+
+    await reconnect()
+    expect(await shop.read('saved_orders')).toHaveLength(1)
+    expect(await readBackendTicket(ticket.id)).toMatchObject({
+      ...{ status, total_amount: 2000 },
+      items: [{ quantity: 2 }],
+    })
+  },
+)
+
 test.each([
   { why: 'a lower price', agree: (id: string) => sale().updateItemPrice(id, 700), each: 900 },
   { why: 'a higher price', agree: (id: string) => sale().updateItemPrice(id, 1500), each: 1700 },

@@ -172,10 +172,10 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
   }
   // Before the write: the backend's feed may be quicker than its answer.
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
+  // The device may take a minute to find out that a line is dead: guests wait for it once, not at every try.
+  const isForBackend = sale.unansweredSaveIds.length === 0 && (await mayBeOnline())
   try {
-    await ((await mayBeOnline()) ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(
-      ticket,
-    )
+    await (isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(ticket)
   } catch (error) {
     console.error('Error saving ticket:', error)
     noteUnanswered(cart, ticket, error)

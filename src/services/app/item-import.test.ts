@@ -339,7 +339,10 @@ describe('with overwrite on, nothing changes after', () => {
   })
 })
 
-test('a lost answer stores its item once; without a connection the rest fail at once', async () => {
+test.each([
+  { line: 'cut', failure: new TypeError('Network request failed') },
+  { line: 'dead', failure: new DOMException('Aborted', 'AbortError') },
+])('over a $line line a lost answer stores its item once, and the rest fail at once', async ({ failure }) => {
   const send = globalThis.fetch
   const tried: string[] = []
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
@@ -347,7 +350,7 @@ test('a lost answer stores its item once; without a connection the rest fail at 
     const { name } = JSON.parse(String(options!.body)).p_items[0]
     const isFirst = tried.push(name) === 1
     const answer = name === 'Lost 0' && (await send(address, options))
-    if (!answer || isFirst) throw new TypeError('Network request failed')
+    if (!answer || isFirst) throw failure
     return answer
   })
   const fifty = (name: string) => Array.from({ length: 50 }, (_, index) => `${name} ${index},1`)

@@ -15,7 +15,7 @@ import { usePosPolicies, useSetPosPolicyEnabled } from '@/hooks/queries/usePosPo
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { usePosRuntimePolicy } from '@/store/usePosRuntimePolicyStore'
 import type { Location } from '@/types/location'
-import { messageOf } from '@/utils/errors'
+import { reasonOf } from '@/utils/errors'
 
 const POLICY = {
   icon: 'shield-checkmark-outline',
@@ -72,7 +72,7 @@ export function LocationPolicy({ userId, location }: { userId: string; location:
       <EmptyState
         iconName="alert-circle-outline"
         title="Security settings unavailable"
-        subtitle={messageOf(query.error, 'The settings could not be loaded.')}
+        subtitle={reasonOf(query.error, 'The settings could not be loaded.')}
         actionIcon="refresh"
         actionLabel="Try again"
         onAction={query.refetch}
@@ -110,7 +110,7 @@ export function LocationPolicy({ userId, location }: { userId: string; location:
           />
         ))}
       </Section>
-      {change.isError && <Notice tone="danger" text={messageOf(change.error, 'The policy update failed.')} />}
+      {change.isError && <Notice tone="danger" text={reasonOf(change.error, 'The policy update failed.')} />}
     </>
   )
 }

@@ -10,6 +10,7 @@ import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { showToast } from '@/services/domain/app-functions'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
+import * as tableService from '@/services/domain/table-service/tables'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
@@ -44,6 +45,8 @@ async function attachKitchen() {
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
 })
+
+afterEach(() => jest.restoreAllMocks())
 
 test('only a restaurant keeps tickets', async () => {
   await openCart('Retail')
@@ -135,6 +138,17 @@ describe('a table that another register takes while the dialog is open', () => {
     await screen.findByText(/^Ticket "Window" has been saved successfully/)
     expect(await stored()).toHaveLength(2)
   })
+})
+
+test('tables that come late find their place kept', async () => {
+  await openCart()
+  let answer = () => {}
+  const noTables = new Promise<[]>((resolve) => (answer = () => resolve([])))
+  jest.spyOn(tableService, 'getTablesWithStatus').mockReturnValue(noTables)
+  await press('Send')
+  screen.getByRole('tab', { name: 'No table' })
+  await act(async () => answer())
+  expect(screen.queryByRole('tab', { name: 'No table' })).toBeNull()
 })
 
 test('a dead printer does not hold up the next order, and the cashier learns of it', async () => {

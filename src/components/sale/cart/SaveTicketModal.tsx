@@ -50,7 +50,7 @@ export function SaveTicketModal({
   initialTableId,
 }: SaveTicketModalProps) {
   const texts = isUpdating ? UPDATE : NEW
-  const { data: tables = [] } = useTablesWithStatus()
+  const { data: tables = [], isPending } = useTablesWithStatus()
   const [name, setName] = useState(initialTicketName)
   const [autoPrint, setAutoPrint] = useState(initialAutoPrint)
   const [tableId, setTableId] = useState(initialTableId)
@@ -100,7 +100,8 @@ export function SaveTicketModal({
           onChangeText={setName}
           onSubmitEditing={save}
         />
-        {tables.length > 0 && (
+        {/* Over a slow line the tables come late: what is below must not move away from under a finger. */}
+        {(isPending || tables.length > 0) && (
           <Field label="Table">
             <Chips<string | null>
               choices={[{ value: null, label: 'No table' }, ...tableChoices]}

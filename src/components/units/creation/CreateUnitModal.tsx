@@ -8,7 +8,7 @@ import { GroupedUnitList } from '@/components/units/list/GroupedUnitList'
 import { groupStandardUnits, searchUnits, unitLabel } from '@/components/units/list/unit-groups'
 import type { SystemUnit } from '@/services/domain/pos-service/system-units'
 import type { Unit } from '@/types/catalog'
-import { messageOf } from '@/utils/errors'
+import { reasonOf } from '@/utils/errors'
 
 import { listMissingStandardUnits } from './new-unit'
 import { useStoreUnit } from './useStoreUnit'
@@ -33,7 +33,7 @@ export function CreateUnitModal({
   onClose,
 }: CreateUnitModalProps) {
   const [text, setText] = useState('')
-  const { store, isStoring } = useStoreUnit((error) => `Failed to create unit: ${messageOf(error)}`)
+  const { store, isStoring } = useStoreUnit((error) => `Failed to create unit: ${reasonOf(error)}`)
   // A ref, because the second tap of a double tap comes before the next drawing.
   const isTaking = useRef(false)
 

@@ -75,6 +75,10 @@ test("a day of the register's own sales agrees with the money, with the backend'
 
   expect(withTotals.summary).toMatchObject(tradingDay.summary)
   expect(without.summary).toMatchObject({ ...tradingDay.summary, cogs: 0 })
+  expect([withTotals, without].map(({ coverageNote }) => coverageNote)).toEqual([
+    null,
+    expect.stringContaining('cost of goods'),
+  ])
   for (const { summary, netSalesByProvider, allSoldItems, topCustomers } of [withTotals, without]) {
     expect(summary.netSales + tradingDay.addedTax).toBe(tradingDay.moneyReceived)
     expect(netSalesByProvider).toEqual(tradingDay.netSalesByProvider)

@@ -54,6 +54,9 @@ const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progres
 /** After this the device's own sums are shown, and the backend's totals follow when they come. */
 const TOTALS_PATIENCE_MS = 1500
 
+/** Only the backend knows the cost. Without a word of it, all that the goods have cost would read as profit. */
+const COST_UNREAD = 'The cost of goods could not be read yet: COGS and net profit leave it out.'
+
 /** The report of one audience. For another one, make another: nothing of this one can then reach it. */
 export function createLiveReport(audience: ReportAudience, firstFilter: ReportFilter) {
   const store = createStore(() => stateBeforeLoad(firstFilter))
@@ -61,9 +64,11 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
   let turns = Promise.resolve()
   let latest = new AbortController()
 
+  const hasTotals = (filter: ReportFilter) => !audience.onlyMemberId && filter.salesScopeType === 'all'
+
   /** One small request, while a long period takes many. */
   async function fetchTotals(filter: ReportFilter, signal: AbortSignal): Promise<UnifiedSalesReport | null> {
-    if (audience.onlyMemberId || filter.salesScopeType !== 'all') return null
+    if (!hasTotals(filter)) return null
     const row = await fetchUnifiedSalesReport(audience, filter.startDate, filter.endDate)
     const { isLoading, isUpdating } = store.getState()
     if (row && !signal.aborted && (isLoading || isUpdating))
@@ -83,7 +88,8 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return
       const figures = row ? withBackendTotals(local, row) : local
-      const coverageNote = coverageNoteOf(sold, filter, row !== null)
+      const notes = [coverageNoteOf(sold, filter, row !== null), !row && hasTotals(filter) && COST_UNREAD]
+      const coverageNote = notes.filter(Boolean).join(' ') || null
       store.setState({ filter, rows, figures: { ...figures, coverageNote } })
     }
     const inTime = await withTimeLimit(totals, TOTALS_PATIENCE_MS, () => undefined)
