@@ -1,11 +1,15 @@
 const { getDefaultConfig } = require('expo/metro-config')
 const config = getDefaultConfig(__dirname)
 config.resolver.assetExts.push('wasm')
-// zod brings its messages in some sixty languages, and takes the English ones by another path.
-config.resolver.resolveRequest = (context, name, platform) =>
-  /[\\/]zod[\\/]/.test(context.originModulePath) && /\/locales\/index\.c?js$/.test(name)
-    ? { type: 'empty' }
-    : context.resolveRequest(context, name, platform)
+const storage = require.resolve('./scripts/browser-storage.js')
+config.resolver.resolveRequest = (context, name, platform) => {
+  const { originModulePath: from } = context
+  // zod brings its messages in some sixty languages, and takes the English ones by another path.
+  if (/[\\/]zod[\\/]/.test(from) && /\/locales\/index\.c?js$/.test(name)) return { type: 'empty' }
+  const isBrowserStorage =
+    name.endsWith('/AccessHandlePoolVFS') && /expo-sqlite[\\/]web[\\/]worker/.test(from)
+  return context.resolveRequest(context, isBrowserStorage ? storage : name, platform)
+}
 config.server.enhanceMiddleware = (middleware) => (req, res, next) => {
   res.setHeader('Cross-Origin-Embedder-Policy', 'credentialless')
   res.setHeader('Cross-Origin-Opener-Policy', 'same-origin')

@@ -3,7 +3,7 @@ import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { enterPin } from './new-business'
 import { itemButton, openShop, signIn } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { sell, tapButton, tapItem } from './till'
+import { openCart, sell, tapButton, tapItem } from './till'
 
 /** Reaches what the browser keeps for the register, and runs none. */
 async function openEmptyPage(context: BrowserContext): Promise<Page> {
@@ -110,6 +110,65 @@ test('a register waits for the files that the page before still holds', async ({
   await expect.poll(() => ending.evaluate(listClaims)).toContain('sqlite:dunox_offline.db')
   await ending.close()
   await expect(itemButton(next, 'Soda')).toBeVisible()
+})
+
+/** Runs in the worker that writes the register's files, before anything else there. */
+function refuseWhileFull(): void {
+  const { prototype } = (globalThis as never as { FileSystemSyncAccessHandle: { prototype: Writable } })
+    .FileSystemSyncAccessHandle
+  const { write } = prototype
+  let isFull = false
+  new BroadcastChannel('disk').onmessage = ({ data }) => (isFull = data as boolean)
+  prototype.write = function (...given) {
+    if (isFull) throw new DOMException('No space available for this operation', 'QuotaExceededError')
+    return write.apply(this, given)
+  }
+}
+
+interface Writable {
+  write: (...given: unknown[]) => number
+}
+
+/** To its last character, or not at all. Runs in the page. */
+function fillSettings(isFull: boolean): void {
+  localStorage.removeItem('filler')
+  let text = ''
+  for (let size = 2 ** 23; isFull && size >= 1; size /= 2) {
+    try {
+      localStorage.setItem('filler', text + 'x'.repeat(size))
+      text += 'x'.repeat(size)
+    } catch {
+      // That much has no room.
+    }
+  }
+}
+
+test('without room on the disk a sale is refused in plain words, and with some it is taken', async ({
+  page,
+  context,
+}) => {
+  await context.route(/\/worker-\w+\.js$/, async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: `(${refuseWhileFull})();${await response.text()}` })
+  })
+  const setFull = async (isFull: boolean) => {
+    await page.evaluate(fillSettings, isFull)
+    await page.evaluate((full) => new BroadcastChannel('disk').postMessage(full), isFull)
+  }
+  const { read, openRegister } = await openStockedShop(page, [{ name: 'Soda', price: 1000, stock: 10 }])
+  await openRegister()
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await setFull(true)
+  await tapButton(page, /^Charge /)
+  await tapButton(page, 'Cash')
+  await expect(page.getByText(/^The storage of this device is full/)).toBeVisible()
+  await setFull(false)
+  await tapButton(page, 'Retry')
+  await expect(page.getByText('Payment Successful')).toBeVisible()
+  await tapButton(page, 'New Sale')
+  await sell(page, 'Soda')
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
 })
 
 const DAMAGES: Record<string, (text: string) => string> = {

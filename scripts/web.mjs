@@ -18,6 +18,7 @@ const INPUTS = [
   'babel.config.js',
   'metro.config.js',
   'package-lock.json',
+  'scripts/browser-storage.js',
   'scripts/web.mjs',
   'scripts/service-worker.js',
 ]

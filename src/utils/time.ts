@@ -1,3 +1,5 @@
+import { startOfTomorrow } from 'date-fns/startOfTomorrow'
+
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /**
@@ -19,4 +21,15 @@ export function withTimeLimit<Result, Late = never>(
     }, ms)
     work.then(resolve, reject).then(() => clearTimeout(timer))
   })
+}
+
+/** Runs it as each new day of this device begins, until the function that it gives is called. */
+export function onEachNewDay(task: () => void): () => void {
+  const wait = () => setTimeout(begin, startOfTomorrow().getTime() - Date.now())
+  let timer = wait()
+  function begin() {
+    timer = wait()
+    task()
+  }
+  return () => clearTimeout(timer)
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -90,6 +90,7 @@ describe('values of earlier versions', () => {
 
 describe('opening', () => {
   const folder = mkdtempSync(join(tmpdir(), 'register-kv-'))
+  const file = join(folder, 'zolva-fast-state.json')
   beforeAll(() => {
     process.env.REGISTER_DATA_DIR = folder
   })
@@ -112,8 +113,26 @@ describe('opening', () => {
     expect(restart().getString('themeMode')).toBe('dark')
   })
 
+  test('what a full disk refuses lasts as long as the app runs, and what fits again outlasts it', () => {
+    const warn = jest.spyOn(console, 'warn').mockImplementation()
+    const storage = restart()
+    storage.setString('themeMode', 'dark')
+    // Nothing can be written where a folder stands.
+    renameSync(file, `${file}.aside`)
+    mkdirSync(file)
+    expect(storage.setJSON('themeMode', 'light')).toBe(false)
+    expect(storage.getJSON('themeMode')).toBe('light')
+    rmdirSync(file)
+    renameSync(`${file}.aside`, file)
+    expect(restart().getString('themeMode')).toBe('dark')
+    expect(storage.setJSON('themeMode', 'light')).toBe(true)
+    expect(restart().getJSON('themeMode')).toBe('light')
+    expect(warn).toHaveBeenCalledTimes(1)
+    warn.mockRestore()
+  })
+
   test('a store that cannot be opened is replaced by memory', () => {
-    writeFileSync(join(folder, 'zolva-fast-state.json'), 'broken')
+    writeFileSync(file, 'broken')
     const warn = jest.spyOn(console, 'warn').mockImplementation()
     const memory = restart()
     memory.setString('themeMode', 'light')

@@ -13,6 +13,33 @@ function createMemoryStore(): FastStore {
   }
 }
 
+/**
+ * What a full disk refuses lasts as long as the app runs: it is written in the middle of a tap, which must not fail for
+ * it. `set` is then false, for the few values that must outlast the app.
+ */
+function keepingWhatIsRefused(store: FastStore) {
+  const refused = createMemoryStore()
+  return {
+    getString: (key: string) => refused.getString(key) ?? store.getString(key),
+    set(key: string, value: string): boolean {
+      try {
+        store.set(key, value)
+        refused.remove(key)
+        return true
+      } catch (error) {
+        console.warn(`"${key}" is kept in memory alone:`, error)
+        refused.set(key, value)
+        return false
+      }
+    },
+    remove(key: string) {
+      refused.remove(key)
+      store.remove(key)
+    },
+    getAllKeys: () => [...new Set([...store.getAllKeys(), ...refused.getAllKeys()])],
+  }
+}
+
 function openStore(): FastStore {
   try {
     return openFastStore('zolva-fast-state')
@@ -22,7 +49,7 @@ function openStore(): FastStore {
   }
 }
 
-export const fastStorage = openStore()
+export const fastStorage = keepingWhatIsRefused(openStore())
 
 export const kvStorage = {
   getString: (key: string) => fastStorage.getString(key),

@@ -50,8 +50,15 @@ export const LargeSecureStore = {
 
   setItem: (name: string, text: string): Promise<void> =>
     inTurn(async () => {
+      const keyBefore = await secureStore.getItem(name)
       const ciphertext = await encryptText(name, text).catch(report('Error encrypting data:'))
-      await asyncStore.setItem(name, ciphertext).catch(report('Error setting item:'))
+      try {
+        await asyncStore.setItem(name, ciphertext)
+      } catch (error) {
+        // On a full disk the session from before is still there, and must stay readable: else the register is signed out.
+        if (keyBefore) await secureStore.setItem(name, keyBefore)
+        report('Error setting item:')(error)
+      }
     }),
 
   removeItem: (name: string): Promise<void> =>

@@ -49,6 +49,14 @@ test('a read during a write never finds half of it', async () => {
   await write
 })
 
+test('what a full disk refuses leaves what was stored before', async () => {
+  jest.spyOn(console, 'error').mockImplementation()
+  await LargeSecureStore.setItem('session', 'before')
+  jest.spyOn(asyncStore, 'setItem').mockRejectedValueOnce(new Error('database or disk is full'))
+  await expect(LargeSecureStore.setItem('session', 'after')).rejects.toThrow('disk is full')
+  expect(await LargeSecureStore.getItem('session')).toBe('before')
+})
+
 test('the session survives on the device in ciphertext alone, and signing out removes it', async () => {
   const { email, password, userId } = await signUpOwner()
   const { data } = await supabase.auth.signInWithPassword({ email, password })

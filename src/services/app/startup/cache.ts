@@ -16,8 +16,9 @@ import {
 const manifestKey = (userId: string, locationId: string) =>
   `pos_startup_cache_manifest:${userId}:${locationId}`
 
-export const writeStartupCacheManifest = (userId: string, locationId: string): void =>
+export function writeStartupCacheManifest(userId: string, locationId: string): void {
   kvStorage.setString(manifestKey(userId, locationId), String(Date.now()))
+}
 
 /** Whether an online load of this user and location has once succeeded on this device. */
 export async function hasValidatedStartupCache(userId: string, locationId?: string | null): Promise<boolean> {

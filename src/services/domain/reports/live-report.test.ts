@@ -5,6 +5,7 @@ import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/t
 import { sellElsewhere } from '@test/transactions'
 import { until } from '@test/until'
 import { addHours } from 'date-fns/addHours'
+import { startOfToday } from 'date-fns/startOfToday'
 import { subDays } from 'date-fns/subDays'
 import { randomUUID } from 'node:crypto'
 
@@ -26,6 +27,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   stop?.()
+  jest.useRealTimers()
   jest.restoreAllMocks()
 })
 
@@ -229,6 +231,16 @@ test('nobody reads again what has not changed, and "This Year" is a day longer e
   await visit(endDate)
   expect(report.getState().figures.countedPayments).toHaveLength(1601)
   expect(readsOf('payments')).toHaveLength(1)
+})
+
+test('a report that is left open overnight tells of the new day, before its first sale', async () => {
+  await sell(2, during('yesterday'))
+  await sell(1, during('today'))
+  jest.useFakeTimers({ advanceTimers: true, now: startOfToday().getTime() - 3000 })
+  const report = open()
+  stop = report.follow()
+  await report.counts(2)
+  await report.counts(1)
 })
 
 test('a period that hangs gives way to the next filter, and one that fails leaves title and figures', async () => {

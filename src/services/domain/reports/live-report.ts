@@ -10,7 +10,7 @@ import type {
   UnifiedSalesReport,
 } from '@/types/report'
 import { reasonOf } from '@/utils/errors'
-import { withTimeLimit } from '@/utils/time'
+import { onEachNewDay, withTimeLimit } from '@/utils/time'
 
 import { emptyFigures, processDataForFilters, summaryOfBackend, withBackendTotals } from './aggregate'
 import { withCurrentDays } from './filter'
@@ -137,10 +137,13 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
         if (isFollowed && source.note(burst)) await update()
       },
     })
+    // "Today" would else stand over the sales of yesterday until the first of the new day.
+    const stopDays = onEachNewDay(() => void update())
     source.outdateAll()
     void update()
     return () => {
       isFollowed = false
+      stopDays()
       stopFeed()
       latest.abort()
     }

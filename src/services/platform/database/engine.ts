@@ -1,6 +1,7 @@
 import { randomUUID } from '../device/random'
 import type { SqliteConnection } from '../device/sqlite-driver'
 import { createTaskQueue } from '../device/task-queue'
+import { inWordsForTheUser } from './damage'
 import { logStatement } from './log-statement'
 import { openLocalDatabase } from './open-file'
 import type { SyncQueueStatus } from '@/types/sync'
@@ -40,7 +41,7 @@ async function openDatabase(): Promise<boolean> {
     tellOpened()
     return true
   } catch (error) {
-    openError = messageOf(error, String(error))
+    openError = messageOf(inWordsForTheUser(error), String(error))
     console.error('Error opening database:', error)
     return false
   }

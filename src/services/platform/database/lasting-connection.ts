@@ -1,4 +1,5 @@
 import type { SqliteConnection, SqliteDatabase } from '../device/sqlite-driver'
+import { inWordsForTheUser } from './damage'
 
 const mostFiles = 3
 
@@ -36,11 +37,19 @@ export function createLastingConnection(
     }
   }
 
+  async function answer<T>(work: (database: SqliteDatabase) => Promise<T>): Promise<T> {
+    try {
+      return await attempt(work)
+    } catch (error) {
+      throw inWordsForTheUser(error)
+    }
+  }
+
   return {
-    exec: (sql) => attempt((database) => database.exec(sql)),
-    run: (sql, values) => attempt((database) => database.run(sql, values)),
-    all: (sql, values) => attempt((database) => database.all(sql, values)),
-    first: (sql, values) => attempt((database) => database.first(sql, values)),
-    exclusive: (task) => attempt((database) => database.exclusive(task)),
+    exec: (sql) => answer((database) => database.exec(sql)),
+    run: (sql, values) => answer((database) => database.run(sql, values)),
+    all: (sql, values) => answer((database) => database.all(sql, values)),
+    first: (sql, values) => answer((database) => database.first(sql, values)),
+    exclusive: (task) => answer((database) => database.exclusive(task)),
   }
 }

@@ -10,6 +10,7 @@ import { insertPayment } from './offline-payments'
 import { enqueue, insertWithOutbox } from './outbox'
 import { insertRows } from './rows'
 import type { Salvage } from './salvage/take-over'
+import { createLastingConnection } from './lasting-connection'
 import { openLocalDatabase } from './open-file'
 
 const name = 'register.db'
@@ -193,4 +194,25 @@ test('damage that comes again and again loses nothing, and fills no tablet', asy
     ['first', 'second', 'third', 'fourth', 'fifth'].map(sale),
   )
   expect((await sqliteFiles.list(name)).filter((file) => /damaged-\d+$/.test(file))).toHaveLength(2)
+})
+
+test('a disk without room is told in words that help, and with room the register goes on', async () => {
+  const database = await openLocalDatabase(name)
+  await sell(database, 'before')
+  await database.exec('PRAGMA max_page_count = 1')
+  const fill = database.run('CREATE TABLE more AS SELECT zeroblob(1000000) AS bytes')
+  await expect(fill).rejects.toThrow('The storage of this device is full.')
+  await database.exec('PRAGMA max_page_count = 100000')
+  await sell(database, 'after')
+  expect(await readSales(database)).toEqual([sale('before'), sale('after')])
+})
+
+test('a disk that does not answer is told in words that help', async () => {
+  const database = createLastingConnection(
+    { run: () => Promise.reject(new Error('Error code 10: disk I/O error')) } as never,
+    jest.fn(),
+    async () => false,
+    jest.fn(),
+  )
+  await expect(database.run('DELETE FROM payments')).rejects.toThrow('restart the device')
 })

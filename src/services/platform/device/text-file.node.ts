@@ -11,15 +11,15 @@ export function openTextFile(name: string) {
   const values = new Map<string, string>(
     file && fs.existsSync(file) ? Object.entries(JSON.parse(fs.readFileSync(file, 'utf8'))) : [],
   )
-  const save = () => {
-    if (file) fs.writeFileSync(file, JSON.stringify(Object.fromEntries(values)))
+  const save = (change?: Record<string, string>) => {
+    if (file) fs.writeFileSync(file, JSON.stringify({ ...Object.fromEntries(values), ...change }))
   }
   return {
     get: (key: string) => values.get(key),
     keys: () => [...values.keys()],
     set(key: string, value: string) {
+      save({ [key]: value })
       values.set(key, value)
-      save()
     },
     remove(key: string) {
       if (values.delete(key)) save()

@@ -3,6 +3,7 @@ import type { PaymentAttributionOverride } from '@/services/domain/payments/attr
 import type { SaleOrigin } from '@/services/domain/payments/make-sale'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
+import { NO_ROOM } from '@/services/platform/database/damage'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
 import { formatMoney } from '@/store/format-currency'
@@ -85,15 +86,18 @@ export const listPushes = (userId = getCachedUserId()): Push[] => kvStorage.getL
 /** As it is now. None once it has ended, or while another account has the register. */
 export const findPush = ({ key }: Push): Push | undefined => listPushes().find((push) => push.key === key)
 
-function change({ origin }: Push, edit: (pushes: Push[]) => Push[]): void {
+/** False when the disk has no room for it. */
+const change = ({ origin }: Push, edit: (pushes: Push[]) => Push[]): boolean =>
   kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
-}
 
 export const describePush = ({ sale }: Push): string =>
   `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
 
+/** Throws when it would not outlast the app: nobody would then know of the money that it brings. */
 export function keepPush(push: Push): void {
-  change(push, (pushes) => [...pushes.filter(({ key }) => key !== push.key), push])
+  if (change(push, (pushes) => [...pushes.filter(({ key }) => key !== push.key), push])) return
+  forgetPush(push)
+  throw new Error(NO_ROOM)
 }
 
 export function updatePush(

@@ -10,7 +10,7 @@ import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
-import { clearUserScopedKeys } from '@/services/platform/kv-storage'
+import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -127,6 +127,12 @@ test.each(['failed', 'expired', 'cancelled', 'voided', 'reversed'])(
     expect(gateway.pushes).toHaveLength(2)
   },
 )
+
+test('nothing is pushed that a full disk could not remember', async () => {
+  jest.spyOn(kvStorage, 'setJSON').mockReturnValueOnce(false)
+  await expect(press()).rejects.toThrow('The storage of this device is full')
+  expect([gateway.pushes, listPushes()]).toEqual([[], []])
+})
 
 test('timed out and then paid: the next press records, and pushes nothing', async () => {
   const pauses = jest.fn()
