@@ -19,6 +19,7 @@ import {
 } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { openDeepLink } from '@/services/platform/device/deep-links.node'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { LargeSecureStore } from '@/services/platform/large-secure-store'
@@ -262,6 +263,20 @@ test('a session that the backend does not renew ends here too, and nothing is lo
   expect(await readSales()).toEqual(['bea-unsent'])
 })
 
+test('who was signed out while the register was closed is told of the sales that wait here', async () => {
+  const cora = await signUpOwner()
+  const app = await start()
+  await act(() => app.current.signIn(cora.email, cora.password))
+  await sell('cora-waits')
+  closeApp()
+  await forgetStoredSession()
+  alertQueue.setState({ alerts: [] })
+
+  expect((await start()).current.user).toBeNull()
+  expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Sales not sent yet: 1' }])
+  expect(await readSales()).toEqual(['cora-waits'])
+})
+
 test('a sign-out that the backend refuses changes nothing', async () => {
   const app = await start()
   await act(() => app.current.signIn(ali.email, ali.password))
@@ -297,6 +312,7 @@ test('a link opens one session, on whatever ways it arrives', async () => {
 test.each([
   { expiresIn: 290, isRenewed: true },
   { expiresIn: 310, isRenewed: false },
+  { expiresIn: 2 * 3600, isRenewed: true },
 ])('a session with $expiresIn seconds left is renewed: $isRenewed', async ({ expiresIn, isRenewed }) => {
   const everyMinute = jest.spyOn(globalThis, 'setInterval')
   const app = await start()

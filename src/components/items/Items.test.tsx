@@ -150,15 +150,24 @@ test('without the right to read there is no list', async () => {
   expect(count('Tea')).toBe(0)
 })
 
-test('an open sheet waits behind the PIN pad, and goes when somebody without the right takes over', async () => {
-  await renderScreen(<Items />)
-  await press('Import')
-  const { pin_code } = await act(() => hire({ inventory: { read: true } }))
-  expect(useTeamStore.getState().isClockGateLocked()).toBe(true)
-  expect(count('Import items')).toBe(1)
-  await act(() => clockInWithPin(pin_code))
-  expect(count('Import items')).toBe(0)
-})
+test.each([
+  { opened: 'Import', title: 'Import items' },
+  { opened: /^Tea,/, title: 'Edit Item' },
+])(
+  'an open "$title" waits behind the PIN pad, and goes for good when somebody without the right takes over',
+  async ({ opened, title }) => {
+    await renderScreen(<Items />)
+    await press(opened)
+    const { pin_code } = await act(() => hire({ inventory: { read: true } }))
+    expect(useTeamStore.getState().isClockGateLocked()).toBe(true)
+    expect(count(title)).toBe(1)
+    await act(() => clockInWithPin(pin_code))
+    expect(count(title)).toBe(0)
+    await act(() => workAs('manager'))
+    await waitFor(() => expect(count('View Only')).toBe(0))
+    expect(count(title)).toBe(0)
+  },
+)
 
 describe('the import', () => {
   const activeItems = async () => (await shop.read('pos_items', { is_active: true })).length

@@ -42,6 +42,9 @@ export function ItemsTab() {
   }
   const show = (form: typeof open) => may('create', MAY_NOT_CREATE) && setOpen(form)
   const close = () => setOpen(null)
+  // A form only hidden would come back with the right, over whatever is shown by then.
+  if (open && !canCreate) close()
+  if (edited.item && !canEdit) edited.close()
 
   if (!canRead) {
     if (!items.isError) return <RestrictedView resource="inventory" />
@@ -67,15 +70,11 @@ export function ItemsTab() {
         }
       />
       <ItemList query={{ ...items, refetch: refresh }} canEdit={canEdit} onEdit={edited.open} />
-      {canCreate && (
-        <>
-          <CreateItemModal isVisible={open === 'create'} onClose={close} onItemCreated={refresh} />
-          {/* It brings its items into the list itself: a refresh here would read the catalog twice. */}
-          <BulkImportModal isVisible={open === 'import'} onClose={close} />
-        </>
-      )}
+      <CreateItemModal isVisible={open === 'create'} onClose={close} onItemCreated={refresh} />
+      {/* It brings its items into the list itself: a refresh here would read the catalog twice. */}
+      <BulkImportModal isVisible={open === 'import'} onClose={close} />
       <EditItemModal
-        isVisible={canEdit}
+        isVisible
         item={edited.item}
         passedCategories={categories}
         passedUnits={units}

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react-native'
+import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
@@ -6,6 +6,7 @@ import { press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 
 import { setLocationPosPolicyEnabled } from '@/services/app/pos-policy-service'
+import { runServerVerification } from '@/services/app/pos-policy-service/checks'
 import { deviceEvents } from '@/services/platform/events'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosDeviceSettingsStore } from '@/store/usePosDeviceSettingsStore'
@@ -55,6 +56,18 @@ test('the policy changes only when that is confirmed and stored', async () => {
     [{ locationId: shop.locationId, enabled: false, policyVersion: 2 }],
   ])
   stop()
+})
+
+test('an open screen follows what another register changes', async () => {
+  await show()
+  expect(await theSwitch()).toBeChecked()
+  await shop.client
+    .from('location_pos_policies')
+    .update({ enabled: false })
+    .eq('location_id', shop.locationId)
+    .throwOnError()
+  await act(() => runServerVerification({ userId: shop.userId, isOnline: true }))
+  expect(await theSwitch()).not.toBeChecked()
 })
 
 test('offline it shows the held policy, and only the device setting works', async () => {

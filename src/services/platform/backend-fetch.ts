@@ -14,6 +14,21 @@ const BUSY_STATUSES = [408, 429]
 const toStorableJson = (body: string) =>
   body.replace(/\\(?:(u0000|ud[89a-f]..)|.)/g, (sign, unstorable) => (unstorable ? '' : sign))
 
+/**
+ * The client holds the moment in which a session ends against the device's clock. Where that is hours off, it would
+ * renew the session with every request, or use it long after its end. Without the moment it counts the session's
+ * seconds on that same clock.
+ */
+function withoutEnd(response: Response): Response {
+  const read = response.json.bind(response)
+  response.json = async () => {
+    const answer = await read()
+    if (answer?.expires_in) delete answer.expires_at
+    return answer
+  }
+  return response
+}
+
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input)
@@ -34,7 +49,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
     if (address.includes('grant_type=refresh_token') && BUSY_STATUSES.includes(response.status)) {
       throw new Error('The sign-in service is busy')
     }
-    return response
+    return address.includes('/auth/v1/') ? withoutEnd(response) : response
   } finally {
     clearTimeout(timer)
     init?.signal?.removeEventListener('abort', giveUp)

@@ -1,6 +1,8 @@
 import '@test/register-settings'
 
 import { backend, signUpOwner } from '@test/backend'
+import { isNoAnswer } from '@/utils/errors'
+
 import { asyncStore } from './device/async-store'
 import { aesCtr, bytesToHex, hexToBytes } from './device/cipher'
 import { randomUUID } from './device/random'
@@ -70,6 +72,47 @@ test('the session survives on the device in ciphertext alone, and signing out re
   await supabase.auth.signOut({ scope: 'local' })
   expect(await asyncStore.getItem(name)).toBeNull()
   expect((await supabase.auth.getSession()).data.session).toBeNull()
+})
+
+test.each([2, -2])('a session lasts its hour on a device whose clock is %i hours ahead', async (hours) => {
+  const { email, password } = await signUpOwner()
+  const now = Date.now
+  const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + hours * 3_600_000)
+  const requests = jest.spyOn(globalThis, 'fetch')
+  try {
+    const { data } = await supabase.auth.signInWithPassword({ email, password })
+    const secondsLeft = data.session!.expires_at! - Date.now() / 1000
+    expect(Math.abs(secondsLeft - 3600)).toBeLessThan(60)
+    await supabase.from('profiles').select('id').throwOnError()
+    const renewals = requests.mock.calls.filter(([address]) => String(address).includes('refresh_token'))
+    expect(renewals).toEqual([])
+  } finally {
+    clock.mockRestore()
+    requests.mockRestore()
+  }
+})
+
+test('a session that ended in an outage costs no refusal, and is renewed by the first request after it', async () => {
+  const { email, password, userId } = await signUpOwner()
+  const { data } = await supabase.auth.signInWithPassword({ email, password })
+  const ended = { ...data.session!, expires_at: 1 }
+  await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(ended))
+  const read = () => supabase.from('profiles').select('id')
+
+  // Each try takes all the time that the client has for a renewal.
+  const { now } = Date
+  let late = 0
+  const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + late)
+  const { fetch } = globalThis
+  const line = jest.spyOn(globalThis, 'fetch').mockImplementation((address, init) => {
+    if (!String(address).includes('refresh_token')) return fetch(address, init)
+    late += 31_000
+    return Promise.reject(new TypeError('fetch failed'))
+  })
+  expect(isNoAnswer((await read()).error)).toBe(true)
+  line.mockRestore()
+  expect((await read().throwOnError()).data).toEqual([{ id: userId }])
+  clock.mockRestore()
 })
 
 test('a read that the network drops fails at once, so that the data on the device can answer', async () => {

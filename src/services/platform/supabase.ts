@@ -7,17 +7,44 @@ import { backendFetch } from './backend-fetch'
 import { asyncStore } from './device/async-store'
 import { webSocket } from './device/web-socket'
 import { LargeSecureStore } from './large-secure-store'
+import { mayDeviceBeOnline } from './online'
 
 export const supabaseUrl = settings.supabaseUrl
 export const supabaseAnonKey = settings.supabaseAnonKey
 
 type Options = SupabaseClientOptions<'public'>
 
-function connect(url: string, key: string, auth: Options['auth'], transport?: unknown) {
-  const client = createClient<Database>(url, key, {
+type AuthOptions = NonNullable<Options['auth']>
+type Auth = AuthOptions & Required<Pick<AuthOptions, 'storage'>>
+
+function connect(url: string, key: string, auth: Auth, transport?: unknown) {
+  async function renewSession(): Promise<string> {
+    // The client would not try again before that minute is over.
+    client.auth['lastRefreshFailure'] = null
+    const { data } = await client.auth.getSession()
+    if (!data.session) throw new TypeError('Network request failed')
+    return data.session.access_token
+  }
+
+  /**
+   * For a minute after a failed renewal of the session, the client asks as a stranger, whom the backend refuses
+   * everything. That is no verdict on a ticket or a sale: either the session is renewed now, or nobody has answered.
+   */
+  const fetchAsUser: typeof fetch = async (input, init) => {
+    const headers = new Headers(init?.headers)
+    const isStranger =
+      headers.get('Authorization') === `Bearer ${key}` && !String(input).includes('/auth/v1/')
+    if (!isStranger || !(await auth.storage.getItem(client.auth['storageKey'])))
+      return backendFetch(input, init)
+    if (!(await mayDeviceBeOnline())) throw new TypeError('Network request failed')
+    headers.set('Authorization', `Bearer ${await renewSession()}`)
+    return backendFetch(input, { ...init, headers })
+  }
+
+  const client: SupabaseClient<Database> = createClient<Database>(url, key, {
     // A request over a dead link would never end by itself, and its caller never turn to the data on the device.
     db: { timeout: 20_000 },
-    global: { fetch: backendFetch },
+    global: { fetch: fetchAsUser },
     auth: { ...auth, detectSessionInUrl: false, experimental: { passkey: true } },
     realtime: { transport: transport as NonNullable<Options['realtime']>['transport'] },
   })

@@ -59,7 +59,9 @@ export function LocationPolicy({ userId, location }: { userId: string; location:
   const query = usePosPolicies(userId, [locationId])
   const held = usePosRuntimePolicy()
   const change = useSetPosPolicyEnabled()
-  const { enabled: isOn } = query.data?.get(locationId) ?? held
+  const read = query.data?.get(locationId)
+  // Another register's change, or one of this one whose answer was lost, is heard of before the next read.
+  const { enabled: isOn } = read && read.version > held.version ? read : held
 
   async function ask(enabled: boolean) {
     if (may('update') && (await confirm(questionFor(name, enabled))))

@@ -4,14 +4,14 @@ import { useId, type ReactNode } from 'react'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { type EditableProfile, fetchProfileData } from '@/services/domain/profile-service/editing'
 import { showAlert } from '@/services/platform/device/alert'
-import { messageOf } from '@/utils/errors'
+import { reasonOf } from '@/utils/errors'
 
 async function load(): Promise<EditableProfile> {
   try {
     return await fetchProfileData()
   } catch (error) {
     console.error('[ProfileEditor] Error loading profile:', error)
-    showAlert('Error', messageOf(error, 'Failed to load profile data'))
+    showAlert('Error', reasonOf(error, 'Failed to load profile data'))
     throw error
   }
 }

@@ -4,8 +4,12 @@ import { supabase } from '@/services/platform/supabase'
 
 const EXPIRY_MARGIN_MS = 300_000
 
-export const expiresSoon = ({ expires_at }: Pick<Session, 'expires_at'>): boolean =>
-  expires_at !== undefined && expires_at * 1000 - Date.now() < EXPIRY_MARGIN_MS
+/** Or may have ended unseen: more time left than it ever had means that the device's clock was set back. */
+export function expiresSoon({ expires_at, expires_in }: Pick<Session, 'expires_at' | 'expires_in'>): boolean {
+  if (expires_at === undefined) return false
+  const left = expires_at * 1000 - Date.now()
+  return left < EXPIRY_MARGIN_MS || left > expires_in * 1000 + EXPIRY_MARGIN_MS
+}
 
 /** The session of an offline start has nothing to be renewed with: the sync run brings back the real one. */
 export const needsRenewal = (session: Session): boolean =>

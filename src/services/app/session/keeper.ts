@@ -22,7 +22,7 @@ import { withRecoveryTimeout } from '@/utils/recovery-timeout'
 import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
-import { clearAllCachedDataOnSignOut, takeOverRegister } from './sign-out'
+import { clearAllCachedDataOnSignOut, findPreviousOwner, takeOverRegister } from './sign-out'
 
 const REFRESH_CHECK_MS = 60_000
 const LAST_SYNC_MS = 15_000
@@ -118,7 +118,10 @@ export function createSessionKeeper({ queryClient, show, report }: Options) {
 
   async function syncSessionFromStorage(): Promise<void> {
     const session = (await findStoredSession()) ?? (await findCachedUser())
-    if (session) await accept(session)
+    if (session) return accept(session)
+    // The backend ended the session while the register was closed, or the client lost it.
+    const owner = await findPreviousOwner()
+    if (owner) await tellOfKeptSales(owner)
   }
 
   // Events of the backend client

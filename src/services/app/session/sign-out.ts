@@ -45,7 +45,7 @@ export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Pro
 }
 
 /** Under a damaged id, what is not sent yet would be set aside for nobody. */
-async function findPreviousOwner(): Promise<string | null> {
+export async function findPreviousOwner(): Promise<string | null> {
   const { data: kept } = z.guid().safeParse(kvStorage.getString(OWNER_KEY))
   return kept ?? findCatalogOwner()
 }

@@ -124,6 +124,15 @@ test('a repayment made while the sale is on its way follows with the next run', 
   expect(arrived[0]!.payment_items).toHaveLength(2)
 })
 
+test('a sale keeps its member who was let go before it could be sent', async () => {
+  const neema = { id: randomUUID(), preferred_name: 'Neema', pin_code: '2222', is_active: false }
+  await supabase.from('team_members').insert(neema).throwOnError()
+  const sale = await sellOffline({ team_member_id: neema.id })
+  await syncPendingOfflinePayments(userId)
+  const arrived = (await readRemote()).filter(({ reference }) => reference === sale.reference)
+  expect(arrived).toMatchObject([{ team_member_id: neema.id }])
+})
+
 test('a sale keeps its member when the backend could not be asked about them', async () => {
   const owner = await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId }).throwOnError()
   const sale = await sellOffline({ team_member_id: owner.data })

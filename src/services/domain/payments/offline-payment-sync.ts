@@ -27,8 +27,9 @@ import { waitingLinks, type WithWaitingLinks } from './waiting-links'
 
 type LocalPayment = StoredPayment & WithWaitingLinks & { missing_links?: number }
 
-// A sale names its member and shift only as far as the backend has them. A look-up without an answer must not cost the
-// member the sale: it fails the push, which is repeated.
+// A sale names its member and shift only as far as the backend has them. Who sold is settled with the sale: a member who
+// was let go since then keeps it. A look-up without an answer must not cost the member the sale: it fails the push, which
+// is repeated.
 
 async function resolveRemoteTeamMemberId(memberId: string, ownerId: string): Promise<string | null> {
   const { data, error } = await supabase
@@ -36,7 +37,6 @@ async function resolveRemoteTeamMemberId(memberId: string, ownerId: string): Pro
     .select('id')
     .eq('id', memberId)
     .eq('business_owner_id', ownerId)
-    .eq('is_active', true)
     .maybeSingle()
   if (error && !isRefusal(error)) throw error
   if (!data) console.warn('[syncPendingOfflinePayments] Omitting invalid team_member_id:', memberId)

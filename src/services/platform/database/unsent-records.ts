@@ -60,11 +60,14 @@ export async function keepUnsentRecords(
   }
 }
 
-/** How many sales wait for their owner to sign in here again. */
+/** How many sales wait for their owner to sign in here again, set aside or not. */
 export async function countKeptSales(userId: string): Promise<number> {
   const [row] = await executeSelectQuery<{ count: number }>(
-    `SELECT count(*) AS count FROM unsent_records
-     WHERE user_id = ? AND table_name = 'payments' AND row ->> 'sync_status' IS NOT 'synced'`,
+    `SELECT count(*) AS count FROM (
+       SELECT user_id, sync_status FROM payments
+       UNION ALL
+       SELECT user_id, row ->> 'sync_status' FROM unsent_records WHERE table_name = 'payments'
+     ) WHERE user_id = ? AND sync_status IS NOT 'synced'`,
     [userId],
   )
   return row?.count ?? 0
