@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { ticketService } from '@/services/domain/ticket-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
-import type { TicketLineInput, TicketSaveInput, TicketStatus } from '@/types/ticket'
+import type { TicketLineInput, TicketRecord, TicketSaveInput, TicketStatus } from '@/types/ticket'
 
 import { aSoda, type Soda, stockOnBackend } from './soda'
 
@@ -74,8 +74,10 @@ export async function readBackendTicket(id: string) {
 }
 
 /** As another register would. */
-export const changeElsewhere = (id: string, changes: { status?: string; bill_print_count?: number }) =>
-  supabase.from('saved_orders').update(changes).eq('id', id).throwOnError()
+export const changeElsewhere = (
+  id: string,
+  changes: Partial<Pick<TicketRecord, 'status' | 'bill_print_count' | 'discount_amount' | 'total_amount'>>,
+) => supabase.from('saved_orders').update(changes).eq('id', id).throwOnError()
 
 /** The backend does what the next request asks, but its answer never arrives. */
 export function loseNextAnswer(): void {

@@ -7,6 +7,18 @@ const LOCAL_FOR_MS = 120_000
 /** By the line's id: how much of it was added here. */
 export type AddedUnits = Readonly<Record<string, number>>
 
+/** What this register prints itself, or was told not to: as it comes back from the backend, it is no arrival. */
+export const addedUnits = (
+  lines: readonly { id: string; quantity: number }[],
+  loaded: readonly { id?: string; quantity: number }[] = [],
+): AddedUnits =>
+  Object.fromEntries(
+    lines.map(({ id, quantity }) => {
+      const before = loaded.find((line) => line.id === id)?.quantity ?? 0
+      return [id, Math.max(0, quantity - before)]
+    }),
+  )
+
 interface LocalTicketPrintGuard {
   /** When each ticket was last saved here, in epoch ms. */
   localTicketMap: Record<string, number>

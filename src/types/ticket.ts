@@ -52,6 +52,8 @@ export interface TicketLine {
   modifiers: CartLineModifier[]
   /** New to the kitchen: added by the latest update, or moved in by a merge. */
   is_new: boolean
+  /** Only of one that was split off another, that one's. */
+  origin_id?: string | null
   departmentId: string | null
   departmentName: string | null
 }
@@ -82,6 +84,7 @@ export interface TicketLineInput {
   /** A list, or its JSON text. */
   modifiers?: unknown
   is_new?: boolean | number | null
+  origin_id?: string | null
   item_name?: string | null
   name?: string | null
   variation_name?: string | null
@@ -139,6 +142,7 @@ export interface TicketLineRow extends Omit<
   'line_no' | 'is_new' | 'user_id' | 'origin_id'
 > {
   is_new: boolean | number
+  origin_id?: string | null
   item_name?: string | null
   variation_name?: string | null
   department_id?: string | null

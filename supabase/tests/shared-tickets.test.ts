@@ -220,6 +220,18 @@ describe('a ticket that is paid while another register works on it', () => {
     expect(await pay(id, ordered)).toMatchObject({ paid_twice: true })
   })
 
+  test('what only a second payment was for goes back with it, and has yet to be paid', async () => {
+    const loaded = [some('tea', 2)]
+    const id = await open(...loaded)
+    await pay(id, loaded)
+    const [payment, charged] = [randomUUID(), [more(loaded[0]!, 3), some('juice')]]
+    const { moved_to, paid_twice } = await pay(id, charged, payment, loaded)
+    await pay(id, charged, payment, loaded)
+    expect(paid_twice).toBe(true)
+    expect(await read(moved_to!.ticket.id)).toBe('active 200: 1 juice, 1 tea')
+    expect(await read(id)).toBe('completed 200: 2 tea')
+  })
+
   test('what was taken off or added at the till, and never saved, is as it was paid', async () => {
     const loaded = [some('tea', 2), some('juice')]
     const id = await open(...loaded)

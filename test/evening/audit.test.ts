@@ -11,11 +11,12 @@ const takesOff = (count: number, by: string, from: number, until: number): Happe
   ...{ what: 'taken off', count, by, from, until },
 })
 const voids = (count: number): Happened => ({ what: 'voided', count, from: 5, until: 5 })
-const pays = (count: number, by = 'Ann', status = 'completed') => ({
+const pays = (count: number, by = 'Ann', status = 'completed', neverSaved = 0) => ({
   what: 'paid' as const,
   count,
   by,
   status,
+  neverSaved,
 })
 
 type Row = {
@@ -42,7 +43,7 @@ function auditRow({ done, left }: Row): string[] {
       by,
       ticketId: 'one',
       units: { Chips: count },
-      neverSaved: {},
+      neverSaved: deed.neverSaved ? { Chips: deed.neverSaved } : {},
       isSure: true,
     }
     const sum = count * 1000
@@ -97,6 +98,11 @@ test.each<Row>([
     why: 'two have paid, and one gets the money back',
     done: [orders(2), pays(2), pays(2, 'Ben', 'Paid Twice')],
     left: [completed(2)],
+  },
+  {
+    why: 'one gets the money back, and owes what nobody else has paid',
+    done: [orders(2), pays(2), pays(3, 'Ben', 'Paid Twice', 1)],
+    left: [completed(2), open(1)],
   },
   {
     why: 'the only payment does not count',

@@ -59,6 +59,9 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
   const countedCharges = counted.flatMap(({ clientTxnId }) => charges[clientTxnId] ?? [])
   const paid = addUnits(...countedCharges.map(({ units }) => units))
   const neverSaved = addUnits(...countedCharges.map((charge) => charge.neverSaved))
+  // What is given back with a second payment has yet to be paid, and is on a ticket.
+  const paidTwice = payments.filter(({ status }) => status === 'Paid Twice')
+  const givenBack = addUnits(...paidTwice.map(({ clientTxnId }) => charges[clientTxnId]?.neverSaved ?? {}))
 
   /** A completed ticket with these may cost another sum than its lines. */
   const unclear = new Set<Kind>(
@@ -73,13 +76,14 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
       const count = countUnits(ticket.lines)[kind]
       return count ? [`${count} on ${labelOf(ticket)} (${ticket.status})`] : []
     })
-    const expected = [...new Set([least, most + of(neverSaved)])].join(' to ')
+    const mostOnTickets = most + of(neverSaved) + of(givenBack)
+    const expected = [...new Set([least, mostOnTickets])].join(' to ')
     const facts = `${expected} ordered and not taken off, ${of(paid)} paid, ${places.join(', ') || 'on no ticket'}`
     const report = (wrong: string, count: number) => {
       if (count > 0) wrongs.push(`${wrong}: ${count} ${kind}. It is ${facts}.`)
     }
     report('LOST', least - of(all))
-    const surplus = of(all) - most - of(neverSaved)
+    const surplus = of(all) - mostOnTickets
     const closedTwice = Math.min(surplus, of(voided), of(completed))
     report('VOIDED AND PAID', closedTwice)
     report('TOO MANY', surplus - Math.max(0, closedTwice))
@@ -104,7 +108,9 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
     const isNamed = wordings.some((one) => one.of === id && one.isSure)
     if (isNamed && !names.includes(name))
       wrongs.push(`NAME LOST: ${labelOf(ticket)} was named ${names.join(' or ')}.`)
-    for (const line of lines.filter((one) => numberOf(one.note) && !splitKinds.has(kindOf(one)))) {
+    // Nobody has saved the notes of what was given back.
+    const isNoted = (kind: Kind) => !splitKinds.has(kind) && !givenBack[kind]
+    for (const line of lines.filter((one) => numberOf(one.note) && isNoted(kindOf(one)))) {
       const isAlone =
         tickets.flatMap((one) => one.lines).filter((one) => kindOf(one) === kindOf(line)).length === 1
       const notes = expectTexts(kindOf(line), wordings)

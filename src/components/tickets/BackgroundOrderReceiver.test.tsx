@@ -60,6 +60,7 @@ function saveElsewhere(ticket: object, quantities = [2]) {
     item_id: ware.itemId,
     variation_id: ware.variationId,
     quantity,
+    total_price: 500 * quantity,
     modifiers: [{ option_id: 'onions', name: 'No onions', type: 'modifier' }],
   }))
   return shop.client.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
@@ -121,6 +122,32 @@ test('a ticket that is paid as soon as it is opened is printed; what was paid be
   await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringMatching(/To go[^]*2 x Burger/)]))
   await saveElsewhere({ ticket_name: 'Patio' })
   await waitFor(() => expect(kitchen.jobs).toEqual([expect.anything(), expect.stringContaining('Patio')]))
+})
+
+test('what was ordered while the register was offline is printed, what was split off and merged meanwhile is not', async () => {
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  const [patio, bar, dock] = [randomUUID(), randomUUID(), randomUUID()]
+  await saveElsewhere({ id: patio, ticket_name: 'Patio' })
+  await saveElsewhere({ id: dock, ticket_name: 'Dock' })
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
+  await screen.findByText('2 tickets, 0 orders')
+
+  act(goOffline)
+  await screen.findByText('2 tickets, 0 orders')
+  jest.restoreAllMocks()
+  const [line] = await shop.read('saved_order_items', { saved_order_id: patio })
+  await shop.client
+    .rpc('split_ticket', {
+      ...{ p_ticket_id: patio, p_new_ticket_id: bar, p_new_ticket_name: 'Bar' },
+      p_moves: [{ id: line.id, quantity: 1 }],
+    })
+    .throwOnError()
+  await shop.client.rpc('merge_tickets', { p_target_id: bar, p_source_id: dock }).throwOnError()
+  await saveElsewhere({ ticket_name: 'Hall' }, [1])
+  await act(goOnline)
+  await screen.findByText('3 tickets, 0 orders')
+  await waitFor(() => expect(kitchen.jobs.slice(2)).toEqual([expect.stringMatching(/Hall[^]*1 x Burger/)]))
 })
 
 test('a ticket that comes while the kitchen has no printer is printed by the next one', async () => {

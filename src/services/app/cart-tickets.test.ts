@@ -7,6 +7,7 @@ import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
+import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
@@ -222,6 +223,22 @@ test('a round for a ticket that was paid meanwhile goes on as a new one', async 
   })
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{ quantity: 2 }] })
 })
+
+test.each(networks)(
+  '$network: a round leaves the discount that was given elsewhere since the ticket was taken up',
+  async ({ cut }) => {
+    const id = await saveAndRecall()
+    await changeElsewhere(id, { discount_amount: 500, total_amount: 1500 })
+    await findLatestTicket(id)
+    cut()
+    sale().addItem(milk, null, 1)
+    await updateTicket(cart, table)
+    const left = { discount_amount: 500, total_amount: 2500 }
+    expect(await ticketService.getOfflineTicketById(id)).toMatchObject(left)
+    await reconnect()
+    expect(await readBackendTicket(id)).toMatchObject(left)
+  },
+)
 
 test.each(networks)(
   "$network: a billed ticket changes only with a manager's PIN, each time",

@@ -16,7 +16,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal } from '@/services/platform/push-pending'
 import { useAuthStore } from '@/store/useAuthStore'
-import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -126,18 +126,6 @@ function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, err
   if (!isRefusal(error))
     cart.setState(({ unansweredSaveIds }) => ({ unansweredSaveIds: [...unansweredSaveIds, changeId] }))
 }
-
-/** What this register prints itself, or was told not to: as it comes back from the backend, it is no arrival. */
-const addedUnits = (
-  lines: readonly { id: string; quantity: number }[],
-  loaded: readonly { id?: string; quantity: number }[] = [],
-) =>
-  Object.fromEntries(
-    lines.map(({ id, quantity }) => {
-      const before = loaded.find((line) => line.id === id)?.quantity ?? 0
-      return [id, Math.max(0, quantity - before)]
-    }),
-  )
 
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
   ...{ ticketId: id, ticketCode, ticketName: ticketName ?? '' },

@@ -55,7 +55,7 @@ export async function fetchLinesOf(tickets: readonly Ticket[]): Promise<TicketWi
   return withLines(tickets, lines, 'Unknown Item')
 }
 
-async function fetchTicketsById(ids: string[]): Promise<TicketWithItems[]> {
+export async function fetchTicketsById(ids: readonly string[]): Promise<TicketWithItems[]> {
   const chunks = await forIdsInTurn(ids, (some) =>
     readAll(() => supabase.from('tickets_with_team_info').select<'*', Ticket>('*').in('id', some)),
   )

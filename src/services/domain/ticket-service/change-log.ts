@@ -11,7 +11,7 @@ import type { toLineRecord } from './line-records'
 
 export interface TicketChanges {
   save: {
-    ticket: Partial<TicketRecord> & { id: string }
+    ticket: Partial<TicketRecord> & { id: string; discount_in_total?: number }
     /** All lines, as they were and as they are. */
     loaded: readonly TicketLineRow[]
     items: readonly TicketLineRow[]

@@ -4,7 +4,7 @@ import { mayBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import type { TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
 
-import { fetchLinesOf, fetchTicket, fetchTickets } from './backend-reads'
+import { fetchLinesOf, fetchTicket, fetchTickets, fetchTicketsById } from './backend-reads'
 import { filterOutPendingCompletionTickets } from './completion-pending'
 import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './copies'
 import { logged } from './logged'
@@ -87,4 +87,13 @@ export async function findLatestTicket(id: string): Promise<TicketWithItems | nu
   const ticket = await fetchTicket(id)
   if (ticket) await cacheTicketsWithItems([ticket], {}, askedAt).catch(warnUncached)
   return ticket
+}
+
+/** As `findLatestTicket`, many at once and not copied. Those that are nowhere are left out. */
+export async function findLatestTickets(ids: readonly string[]): Promise<TicketWithItems[]> {
+  const isOnline = await mayBeOnline()
+  const changedHere = await Promise.all(ids.map(async (id) => !isOnline || (await hasPendingLocalTicket(id))))
+  const kept = await Promise.all(ids.filter((_, index) => changedHere[index]).map(getOfflineTicketById))
+  const others = ids.filter((_, index) => !changedHere[index])
+  return [...kept.filter((ticket) => ticket !== null), ...(await fetchTicketsById(others))]
 }

@@ -153,6 +153,7 @@ export function toTicketLine(row: TicketLineInput & { id: string }, nameless = '
     note: row.note || null,
     modifiers: parseModifiers(row.modifiers),
     is_new: Boolean(row.is_new),
+    ...(row.origin_id && { origin_id: row.origin_id }),
     departmentId: department_id,
     departmentName: department_name,
   }

@@ -49,11 +49,17 @@ export function normalizeSavedTicketResult(answer: unknown, input: TicketSaveInp
   }
 }
 
+/** A discount that was given elsewhere since then is not in this total. */
+const totalOf = ({ total_amount, discount_amount }: ReturnType<typeof buildTicketPayload>) => ({
+  total_amount,
+  discount_in_total: discount_amount,
+})
+
 /** What a save may set of a ticket that was taken up: the rest is as others have it by now. */
 const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof buildTicketPayload>) => {
   const { created_by: _by, created_at: _at, ticket_code: _code, ...fields } = payload
   return {
-    ...{ id: payload.id, total_amount: payload.total_amount },
+    ...{ id: payload.id, ...totalOf(payload) },
     ...changedFieldsOf(input.loaded?.fields, fields),
   }
 }
@@ -162,10 +168,11 @@ async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> 
       ...{ ...known.ticket, ...changed, ...billColumnsOf(known.ticket), updated_at: given.updated_at },
       ...(isUpdate && { user_id, created_by, created_at, ticket_code: given.ticket_code ?? ticket_code }),
     }
-    if (toCents(sumOf(items)) !== toCents(sumOf(sent)))
+    const hasOtherDiscount = toCents(ticket.discount_amount) !== toCents(given.discount_amount)
+    if (hasOtherDiscount || toCents(sumOf(items)) !== toCents(sumOf(sent)))
       ticket.total_amount = Math.max(0, sumOf(items) - ticket.discount_amount)
     const fields = {
-      ticket: { id: input.id, ...changedFieldsOf(known.ticket, changed), total_amount: given.total_amount },
+      ticket: { id: input.id, ...changedFieldsOf(known.ticket, changed), ...totalOf(given) },
     }
     return keepChange(tx, known, { ticket, items }, { ...change, ...fields })
   })

@@ -34,8 +34,11 @@ const withItems = (ticket: TicketRecord, items: TicketLineRow[], now: string): T
 const mergeNoteOf = (target: TicketRecord) =>
   `Merged into ticket ${target.ticket_code || target.id.slice(0, 8)}`
 
+export const isMergedInto = (source: TicketRecord, target: TicketRecord): boolean =>
+  source.void_reason_code === 'merged' && source.void_reason_note === mergeNoteOf(target)
+
 export const isMerged = ({ source, target }: MergeTicketsResult): boolean =>
-  source.ticket.void_reason_code === 'merged' && source.ticket.void_reason_note === mergeNoteOf(target.ticket)
+  isMergedInto(source.ticket, target.ticket)
 
 export function mergeBundles(
   { target, source }: MergeTicketsResult,
@@ -101,7 +104,8 @@ export function splitBundle(
     const new_id = makeId()
     done.push({ ...move, id: line.id, new_id, line: toLineRecord(line, ticket) })
     // A line that moves whole keeps its id, by which other registers know it.
-    moved.push({ ...partOf(line, move.quantity), id: rest > 0 ? new_id : line.id, is_new: false })
+    const part = rest > 0 ? { id: new_id, origin_id: line.origin_id ?? line.id } : { id: line.id }
+    moved.push({ ...partOf(line, move.quantity), ...part, is_new: false })
     left.splice(index, 1, ...(rest > 0 ? [partOf(line, rest)] : []))
   }
   if (!left.some((line) => line.quantity > 0))

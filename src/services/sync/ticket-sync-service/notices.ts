@@ -30,10 +30,18 @@ export const noticeOfUnseenLines = async (
   `While ${nameOf(answer)} was being closed here, another register added to it. This is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
-export const noticeOfSecondPayment = (answer: TicketAnswer, amount?: number | null): TicketNotice => [
-  'Paid Twice',
-  `${nameOf(answer)} was paid on another register already. Give ${amount ? formatMoney(amount) : 'this payment'} back: it stands among the transactions as "Paid Twice" and counts in no sum.`,
-]
+export async function noticeOfSecondPayment(
+  answer: TicketAnswer,
+  amount?: number | null,
+): Promise<TicketNotice> {
+  const rest =
+    answer.moved_to &&
+    ` On a new ticket of the same name, and still to be paid: ${await list(answer.moved_to)}.`
+  return [
+    'Paid Twice',
+    `${nameOf(answer)} was paid on another register already. Give ${amount ? formatMoney(amount) : 'this payment'} back: it stands among the transactions as "Paid Twice" and counts in no sum.${rest ?? ''}`,
+  ]
+}
 
 export const noticeOfRefusal = (name: string | null, reason: string): TicketNotice => [
   'Ticket not changed',

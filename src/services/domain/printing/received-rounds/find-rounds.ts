@@ -1,4 +1,6 @@
 import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
+import { isVoidedStatus } from '@/services/domain/ticket-service/records'
+import { isMergedInto } from '@/services/domain/ticket-service/structure-rules'
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
 import { withoutNoise } from '@/utils/numbers'
 
@@ -29,66 +31,90 @@ export const toKnownLines = ({ id: ticketId, items }: TicketWithItems): KnownLin
     isOpen: true,
   }))
 
-type Amounts = Map<string, number>
+type KnownLines = ReadonlyMap<string, KnownLine>
 
-const add = (amounts: Amounts, what: string, quantity: number) =>
-  amounts.set(what, withoutNoise((amounts.get(what) ?? 0) + quantity))
-
-const covers = (more: Amounts, less: Amounts) =>
-  less.size > 0 && [...less].every(([what, quantity]) => (more.get(what) ?? 0) >= quantity)
-
-/** What each ticket has less than before. */
-function listLosses(known: ReadonlyMap<string, KnownLine>, tickets: readonly TicketWithItems[]) {
-  const present = new Map(tickets.flatMap(({ items }) => items.map(({ id, quantity }) => [id, quantity])))
-  const losses = new Map<string, Amounts>()
-  for (const { id, ticketId, what, quantity, isOpen } of known.values()) {
-    const lost = quantity - (present.get(id) ?? 0)
-    if (!isOpen || lost <= 0) continue
-    losses.set(ticketId, add(losses.get(ticketId) ?? new Map(), what, lost))
+/** Tickets between which lines have moved since the last look are one family. Answers a name for that of each ticket. */
+function findFamilies(known: KnownLines, tickets: readonly TicketWithItems[]): (ticketId: string) => string {
+  const parents = new Map<string, string>()
+  const familyOf = (id: string): string => {
+    const parent = parents.get(id)
+    return parent === undefined ? id : familyOf(parent)
   }
-  return losses
-}
+  function join(one: string, other: string | undefined) {
+    const [from, to] = [familyOf(one), familyOf(other ?? one)]
+    if (from !== to) parents.set(from, to)
+  }
 
-function takeOff(lines: TicketLine[], moved: Amounts): TicketLine[] {
-  const left = new Map(moved)
-  return lines.flatMap((line) => {
-    const what = lineMergeKey(line)
-    const taken = Math.min(line.quantity, left.get(what) ?? 0)
-    add(left, what, -taken)
-    const quantity = withoutNoise(line.quantity - taken)
-    return quantity > 0 ? [{ ...line, quantity }] : []
-  })
+  /** By the line that parts were split off. */
+  const holders = new Map<string, string[]>()
+  for (const { id, items } of tickets)
+    for (const line of items) {
+      const first = line.origin_id ?? line.id
+      holders.set(first, [...(holders.get(first) ?? []), id])
+    }
+  for (const ticket of tickets) {
+    for (const { id, origin_id } of ticket.items) {
+      const before = known.get(id)
+      if (before?.ticketId === ticket.id) continue
+      join(ticket.id, before?.ticketId)
+      if (!origin_id) continue
+      for (const holder of [known.get(origin_id)?.ticketId, ...holders.get(origin_id)!])
+        join(ticket.id, holder)
+    }
+    if (isVoidedStatus(ticket.status))
+      join(ticket.id, tickets.find((target) => isMergedInto(ticket, target))?.id)
+  }
+  return familyOf
 }
 
 /**
- * What the tickets have more than the kitchen knows of. Food that has only moved is no new work: a part that was split
- * off, and equal lines that a merge has joined, have other ids than before.
+ * What the tickets have more than the kitchen knows of. Food that has only moved is no new work, whatever ids its lines
+ * have by now: it is counted in all tickets of a family together. `closed` are those that have left the open ones since
+ * the last look, and those that were opened and closed in between.
  */
-export async function findRounds(
-  known: ReadonlyMap<string, KnownLine>,
-  tickets: readonly TicketWithItems[],
-  isKnownTicket: (id: string) => boolean,
-  wasMerged: (ticketId: string) => Promise<boolean>,
-): Promise<Round[]> {
-  const losses = listLosses(known, tickets)
-  const open = new Set(tickets.map(({ id }) => id))
-  const rounds: Round[] = []
-  for (const ticket of tickets) {
-    const isFirst = !isKnownTicket(ticket.id)
-    let lines = ticket.items.flatMap((line) => {
-      const quantity = withoutNoise(line.quantity - (known.get(line.id)?.quantity ?? 0))
-      return quantity > 0 ? [{ ...line, quantity }] : []
-    })
-    for (const [sourceId, lost] of lines.length > 0 ? losses : []) {
-      if (sourceId === ticket.id) continue
-      const added: Amounts = new Map()
-      for (const line of lines) add(added, lineMergeKey(line), line.quantity)
-      const hasMoved = open.has(sourceId)
-        ? isFirst && covers(lost, added)
-        : covers(added, lost) && (await wasMerged(sourceId))
-      if (hasMoved) lines = takeOff(lines, lost)
+export function findRounds(
+  known: KnownLines,
+  open: readonly TicketWithItems[],
+  closed: readonly TicketWithItems[],
+): Round[] {
+  const tickets = [...open, ...closed]
+  const familyOf = findFamilies(known, tickets)
+  /** By family and kind. */
+  const missing = new Map<string, number>()
+  /** Another note is no new work, neither on the line nor on a part of it. */
+  const whatOf = (line: TicketLine) =>
+    (known.get(line.id) ?? known.get(line.origin_id ?? ''))?.what ?? lineMergeKey(line)
+  const keyOf = (ticketId: string, line: TicketLine) => `${familyOf(ticketId)} ${whatOf(line)}`
+  const count = (key: string, units: number) =>
+    missing.set(key, withoutNoise((missing.get(key) ?? 0) + units))
+  const addedTo = ({ id, quantity }: TicketLine) => quantity - (known.get(id)?.quantity ?? 0)
+
+  const present = new Set<string>()
+  for (const { id, items } of tickets)
+    for (const line of items) {
+      present.add(line.id)
+      count(keyOf(id, line), addedTo(line))
     }
-    if (lines.length > 0) rounds.push({ ticket, lines, isFirst })
+  const looked = new Set(tickets.map(({ id }) => id))
+  for (const { id, ticketId, what, quantity, isOpen } of known.values())
+    if (isOpen && looked.has(ticketId) && !present.has(id)) count(`${familyOf(ticketId)} ${what}`, -quantity)
+
+  const rounds = new Map<string, Round>()
+  function ask(ticket: TicketWithItems, unitsOf: (line: TicketLine) => number) {
+    for (const line of ticket.items) {
+      const key = keyOf(ticket.id, line)
+      const quantity = withoutNoise(Math.min(unitsOf(line), missing.get(key) ?? 0))
+      if (quantity <= 0) continue
+      count(key, -quantity)
+      const round = rounds.get(ticket.id) ?? { ticket, lines: [], isFirst: !known.has(ticket.id) }
+      round.lines.push({ ...line, quantity })
+      rounds.set(ticket.id, round)
+    }
   }
-  return rounds
+  for (const ticket of open) ask(ticket, addedTo)
+  // What is left of a line that was paid in part keeps its id: that may be less than before, and new all the same.
+  for (const ticket of open)
+    ask(ticket, ({ id, quantity }) => (known.get(id)?.ticketId === ticket.id ? 0 : quantity))
+  for (const ticket of closed) if (!isVoidedStatus(ticket.status)) ask(ticket, addedTo)
+  return [...rounds.values()]
 }

@@ -1,5 +1,5 @@
 import { fetchPaidSince } from '@/services/domain/ticket-service/backend-reads'
-import { findLatestTicket } from '@/services/domain/ticket-service/lists'
+import { findLatestTickets } from '@/services/domain/ticket-service/lists'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
@@ -7,9 +7,10 @@ import { mayBeOnline } from '@/services/platform/online'
 import { resetAtSignOut } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import type { TicketWithItems } from '@/types/ticket'
+import { distinct } from '@/utils/distinct'
 
 import { findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
-import { forgetKnown, pruneKnown, readKnown, type Starts, writeKnown, writeStart } from './table'
+import { forgetKnown, pruneKnown, readKnown, type Starts, writeClosed, writeKnown, writeStart } from './table'
 
 export type { Round } from './find-rounds'
 
@@ -47,12 +48,6 @@ async function recall(tickets: readonly TicketWithItems[], locationId: string): 
   return recalled
 }
 
-const wasMerged = (ticketId: string): Promise<boolean> =>
-  findLatestTicket(ticketId).then(
-    (ticket) => ticket?.void_reason_code === 'merged',
-    () => false,
-  )
-
 /** Food that was paid longer ago has been asked for by now. */
 const PAID_LATELY_MS = 1_800_000
 
@@ -63,6 +58,25 @@ async function findPaidUnseen(locationId: string, known: Memory['lines']): Promi
     console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
     return []
   })
+}
+
+/** Those that were open when the tickets were last looked at. Null when they cannot be read now. */
+async function findClosedSince(
+  openTickets: readonly TicketWithItems[],
+  locationId: string,
+  known: Memory['lines'],
+): Promise<TicketWithItems[] | null> {
+  const open = new Set(openTickets.map(({ id }) => id))
+  const gone = [...known.values()].filter(({ isOpen, ticketId }) => isOpen && !open.has(ticketId))
+  if (gone.length === 0) return []
+  try {
+    const tickets = await findLatestTickets(distinct(gone.map(({ ticketId }) => ticketId)))
+    // Those of another location are still open there.
+    return tickets.filter(({ status, location_id }) => status !== 'active' && location_id === locationId)
+  } catch (error) {
+    console.warn('[ReceivedRounds] Tickets that are closed by now could not be read:', error)
+    return null
+  }
 }
 
 /** Of a round, what other registers have added. */
@@ -101,7 +115,9 @@ export const printReceivedRounds = (
 ): Promise<void> =>
   passes(async () => {
     const { starts, lines: known } = await recall(openTickets, locationId)
-    const tickets = [...openTickets, ...(await findPaidUnseen(locationId, known))]
+    const closed = await findClosedSince(openTickets, locationId, known)
+    const unseen = await findPaidUnseen(locationId, known)
+    const tickets = [...openTickets, ...(closed ?? []), ...unseen]
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
       const [now, lines] = [Date.now(), tickets.flatMap(recordOf)]
@@ -110,7 +126,7 @@ export const printReceivedRounds = (
       for (const line of lines) known.set(line.id, line)
       return writeStart(locationId, now, lines).catch(logUnkept)
     }
-    const rounds = await findRounds(known, tickets, (id) => known.has(id), wasMerged)
+    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
@@ -119,12 +135,14 @@ export const printReceivedRounds = (
         .map((round) => [round.ticket.id, round]),
     )
 
-    const open = new Set<string>()
     for (const ticket of tickets) {
       const changed = recordOf(ticket).filter((line) => {
-        open.add(line.id)
         const before = known.get(line.id)
-        return before?.quantity !== line.quantity || before.ticketId !== line.ticketId
+        return (
+          before?.quantity !== line.quantity ||
+          before.ticketId !== line.ticketId ||
+          before.isOpen !== line.isOpen
+        )
       })
       for (const line of recordOf(ticket)) known.set(line.id, line)
       if (changed.length === 0) continue
@@ -137,7 +155,13 @@ export const printReceivedRounds = (
       })
       if (!round) await turn
     }
-    for (const line of known.values()) if (!open.has(line.id)) line.isOpen = false
+    const open = new Set(openTickets.flatMap(recordOf).map(({ id }) => id))
+    const listed = new Set(openTickets.map(({ id }) => id))
+    const gone = [...known.values()].filter(
+      ({ id, ticketId, isOpen }) => isOpen && !open.has(id) && (closed || listed.has(ticketId)),
+    )
+    for (const line of gone) line.isOpen = false
+    if (gone.length > 0) await writeClosed(gone).catch(logUnkept)
   })
 
 /** Switched off, it starts with what is open when it is switched on again. */

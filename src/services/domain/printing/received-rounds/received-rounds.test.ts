@@ -140,7 +140,7 @@ test.each([
   },
   {
     why: 'a part that was split off',
-    now: [aTicket('A', aLine('a1', 2)), aTicket('B', aLine('b1', 1, 'a1'))],
+    now: [aTicket('A', aLine('a1', 2)), aTicket('B', { ...aLine('b1', 1, 'a1'), origin_id: 'a1' })],
     printed: [],
   },
   {

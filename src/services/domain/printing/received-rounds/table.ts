@@ -16,34 +16,49 @@ const startLine = (locationId: string, time: number): KnownLine => ({
   ...{ id: `${START} ${locationId}`, ticketId: locationId, what: START, quantity: time, isOpen: false },
 })
 
+interface LineRow {
+  id: string
+  ticket_id: string
+  what: string
+  quantity: number
+  is_open: number
+}
+
 export async function readKnown(): Promise<{ starts: Starts; lines: KnownLine[] }> {
-  const rows = await executeSelectQuery<{ id: string; ticket_id: string; what: string; quantity: number }>(
-    'SELECT * FROM received_lines',
-  )
+  const rows = await executeSelectQuery<LineRow>('SELECT * FROM received_lines')
   const isStart = ({ id }: { id: string }) => id.startsWith(START)
   return {
     starts: new Map(rows.filter(isStart).map(({ ticket_id, quantity }) => [ticket_id, quantity])),
     lines: rows
       .filter((row) => !isStart(row))
-      .map(({ id, ticket_id, what, quantity }) => ({
+      .map(({ id, ticket_id, what, quantity, is_open }) => ({
         id,
         ticketId: ticket_id,
         what,
         quantity,
-        isOpen: false,
+        isOpen: is_open === 1,
       })),
   }
 }
 
 export async function writeKnown(tx: SqliteConnection, lines: readonly KnownLine[]): Promise<void> {
   const seenAt = new Date().toISOString()
-  for (const { id, ticketId, what, quantity } of lines) {
+  for (const { id, ticketId, what, quantity, isOpen } of lines) {
     await tx.run(
-      'INSERT OR REPLACE INTO received_lines (id, ticket_id, what, quantity, seen_at) VALUES (?, ?, ?, ?, ?)',
-      [id, ticketId, what, quantity, seenAt],
+      `INSERT OR REPLACE INTO received_lines (id, ticket_id, what, quantity, seen_at, is_open)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      [id, ticketId, what, quantity, seenAt, isOpen ? 1 : 0],
     )
   }
 }
+
+/** Leaves their quantities alone: those of a round are written when its print is kept. */
+export const writeClosed = (lines: readonly KnownLine[]) =>
+  writeTransaction((tx) =>
+    tx.run('UPDATE received_lines SET is_open = 0 WHERE id IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(lines.map(({ id }) => id)),
+    ]),
+  )
 
 export const writeStart = (locationId: string, time: number, lines: readonly KnownLine[]) =>
   writeTransaction((tx) => writeKnown(tx, [startLine(locationId, time), ...lines]))

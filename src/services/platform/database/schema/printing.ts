@@ -27,6 +27,8 @@ export const printingTables: Table[] = [
       what: 'TEXT NOT NULL',
       quantity: 'NUMERIC NOT NULL',
       seen_at: 'TEXT NOT NULL',
+      is_open: 'INTEGER NOT NULL DEFAULT 0',
     },
+    later: ['is_open'],
   },
 ]

@@ -109,6 +109,7 @@ export const ticketTables: Table[] = [
       modifiers: 'TEXT',
       status: "TEXT DEFAULT 'pending'",
       is_new: 'INTEGER DEFAULT 0',
+      origin_id: 'TEXT',
       location_id: 'TEXT',
       created_at: 'TEXT',
       updated_at: 'TEXT',
@@ -123,6 +124,7 @@ export const ticketTables: Table[] = [
       'modifiers',
       'status',
       'is_new',
+      'origin_id',
     ],
   },
   // Tickets that were paid here and not otherwise changed, until the sync has told the backend.
@@ -194,6 +196,7 @@ export const cachedTicketTables: Table[] = [
       modifiers: 'TEXT',
       status: "TEXT DEFAULT 'pending'",
       is_new: 'INTEGER DEFAULT 0',
+      origin_id: 'TEXT',
       department_id: 'TEXT',
       department_name: 'TEXT',
       location_id: 'TEXT',
@@ -201,7 +204,7 @@ export const cachedTicketTables: Table[] = [
       updated_at: 'TEXT',
       cached_at: 'TEXT',
     },
-    later: ['modifiers'],
+    later: ['modifiers', 'origin_id'],
     indexes: { idx_cached_saved_order_items_order: 'saved_order_id' },
   },
 ]

@@ -1,0 +1,74 @@
+import { setUpTicketShop } from '@test/ticket-shop'
+
+import { randomUUID } from 'node:crypto'
+
+import { goOffline } from '@test/owner-session'
+import { ticketService } from '@/services/domain/ticket-service'
+import { writeTransaction } from '@/services/platform/database/transaction'
+import { supabase } from '@/services/platform/supabase'
+import { resetAccountStores } from '@/store/account-stores'
+
+import { printReceivedRounds } from '.'
+
+const { shop, aLine, openTicket, list } = setUpTicketShop()
+
+async function look(): Promise<string[]> {
+  const printed: string[] = []
+  await printReceivedRounds(
+    await list(),
+    shop.locationId,
+    () => true,
+    async ({ ticket, lines }, alsoWrite) => {
+      for (const line of lines) printed.push(`${ticket.ticket_name}: ${line.quantity}`)
+      await writeTransaction(alsoWrite)
+      return true
+    },
+  )
+  return printed
+}
+
+test('what was merged while the register was off is no new work; what was ordered and paid is', async () => {
+  await look()
+  const [hall, bar, dock] = ['Hall', 'Bar', 'Dock'].map((ticketName) => ({
+    ticketName,
+    items: [aLine({ id: randomUUID() })],
+  }))
+  const [{ id: targetId }, { id: sourceId }, paid] = [
+    await openTicket(hall),
+    await openTicket(bar),
+    await openTicket(dock),
+  ]
+  expect((await look()).sort()).toEqual(['Bar: 2', 'Dock: 2', 'Hall: 2'])
+
+  resetAccountStores()
+  await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
+  await ticketService.updateTicketOnline({
+    ...paid,
+    items: [...paid.items, aLine({ quantity: 3, note: 'cold' })],
+  })
+  await supabase.from('saved_orders').update({ status: 'completed' }).eq('id', paid.id).throwOnError()
+  expect(await look()).toEqual(['Dock: 3'])
+  expect(await look()).toEqual([])
+  resetAccountStores()
+  expect(await look()).toEqual([])
+})
+
+test('what is split off and merged here without a network is no new work', async () => {
+  await look()
+  const items = [aLine({ id: randomUUID() })]
+  const [{ id: ticketId }, { id: targetId }] = [
+    await openTicket({ ticketName: 'Hall', items }),
+    await openTicket({ ticketName: 'Bar' }),
+  ]
+  expect((await look()).sort()).toEqual(['Bar: 2', 'Hall: 2'])
+
+  goOffline()
+  const sourceId = randomUUID()
+  await ticketService.splitTicket({
+    ...{ ticketId, newTicketId: sourceId, moves: [{ id: items[0]!.id!, quantity: 1 }] },
+    ...{ newTicketName: 'Hall b', createdBy: null },
+  })
+  expect(await look()).toEqual([])
+  await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
+  expect(await look()).toEqual([])
+})
