@@ -3,6 +3,7 @@ import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
 import { backendFetch } from './backend-fetch'
+import * as network from './device/network-state'
 
 /** Answers 200 and the beginning of a list, then does this. */
 async function askServerThat(goOn: (response: ServerResponse) => void) {
@@ -29,4 +30,17 @@ test('a body that stalls fails at the limit', async () => {
   const timers = jest.spyOn(globalThis, 'setTimeout')
   const reachLimit = () => timers.mock.calls.find(([, ms]) => ms === 20_000)![0]()
   await expect(askServerThat(reachLimit)).rejects.toMatchObject({ name: 'AbortError' })
+})
+
+test('a device over a line that does not answer looks once whether it is still online, and not for quick ones', async () => {
+  const look = jest.spyOn(network, 'lookForBackend')
+  const timers = jest.spyOn(globalThis, 'setTimeout')
+  await askServerThat((response) => response.end(']'))
+  expect(look).not.toHaveBeenCalled()
+  const wait = (response: ServerResponse) => {
+    for (const [task, ms] of timers.mock.calls) if (ms === 3000) task()
+    response.end(']')
+  }
+  await Promise.all([askServerThat(wait), askServerThat(wait)])
+  expect(look).toHaveBeenCalledTimes(1)
 })

@@ -1,9 +1,13 @@
 import { heedBackendTime } from './backend-clock'
 import { fetchWhole } from './device/http'
+import { lookForBackend } from './device/network-state'
 
 const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
 const LONG_LIMIT_MS = 120_000
+/** A look ends by then, and a new one would cut it off. */
+const LOOK_MS = 15_000
+const SLOW_MS = 3000
 /** "Not now" is no verdict on the session. */
 const BUSY_STATUSES = [408, 429]
 
@@ -29,6 +33,15 @@ function withoutEnd(response: Response): Response {
   return response
 }
 
+let lookedAt = -Infinity
+
+/** Over a line that has died, each request waits for its limit until the device knows that it is offline. */
+function suspectLine() {
+  if (Math.abs(Date.now() - lookedAt) < LOOK_MS) return
+  lookedAt = Date.now()
+  lookForBackend()
+}
+
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input)
@@ -39,6 +52,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
   const abort = new AbortController()
   const giveUp = () => abort.abort()
   const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
+  const slowTimer = setTimeout(suspectLine, SLOW_MS)
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
@@ -52,6 +66,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
     return address.includes('/auth/v1/') ? withoutEnd(response) : response
   } finally {
     clearTimeout(timer)
+    clearTimeout(slowTimer)
     init?.signal?.removeEventListener('abort', giveUp)
   }
 }

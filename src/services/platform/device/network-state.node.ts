@@ -5,6 +5,8 @@ const listeners = new Set<(state: NetworkState) => void>()
 
 export const getNetworkState = async (): Promise<NetworkState> => current
 
+export const lookForBackend = (): void => undefined
+
 export function onNetworkChange(listener: (state: NetworkState) => void): () => void {
   listeners.add(listener)
   listener(current)

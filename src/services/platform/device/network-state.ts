@@ -25,6 +25,10 @@ const toNetworkState = ({ isConnected, isInternetReachable }: NetInfoState): Net
 
 export const getNetworkState = async (): Promise<NetworkState> => toNetworkState(await NetInfo.fetch())
 
+/** Looks now whether the backend is in reach. By itself, a device that had it looks again after a minute. */
+export const lookForBackend = (): void =>
+  void NetInfo.refresh().catch((error) => console.warn('[Network] The state is unknown:', error))
+
 /** Tells the latest known state at once and every later one; gives the function that stops it. */
 export const onNetworkChange = (listener: (state: NetworkState) => void): (() => void) =>
   NetInfo.addEventListener((state) => listener(toNetworkState(state)))
