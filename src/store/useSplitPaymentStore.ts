@@ -97,6 +97,8 @@ async function record(
   const amount = sumOf(parts)
   // What the last phone could not pay in whole units is let go.
   const letGo = (toCents(split.totalAmount) - toCents(amount)) / 100
+  // A phone may pay the last part when somebody else works here, or nobody does.
+  const teamMemberId = results.at(-1)?.teamMemberId
   try {
     return await recordSplitPayment({
       amount,
@@ -115,6 +117,7 @@ async function record(
       // The same at every attempt, so that the sale is stored once
       reference: split.checkoutSessionId ? splitReferenceOf(split.checkoutSessionId) : undefined,
       isMoneyTaken: true,
+      attribution: teamMemberId ? { teamMemberId } : null,
       onKept,
     })
   } catch (error) {
@@ -178,8 +181,8 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       if (isKnown || results.length === parts.length) return
       const committed = [...results]
       const taken = amount ?? parts[currentIndex] ?? 0
-      const teamMemberId = useTeamStore.getState().currentTeamMember?.id
-      committed[currentIndex] = { paidAt: new Date().toISOString(), teamMemberId, ...paid, amount: taken }
+      const teamMemberId = paid.teamMemberId ?? useTeamStore.getState().currentTeamMember?.id
+      committed[currentIndex] = { paidAt: new Date().toISOString(), ...paid, teamMemberId, amount: taken }
       set({
         results: committed,
         parts: withPaidPart(parts, currentIndex, taken),

@@ -93,6 +93,8 @@ export interface CartLine {
   ticketLine?: TicketLineSnapshot
   /** Lines of the ticket that were taken off the cart since it was loaded: the sale takes them off the ticket too. */
   takenOff?: TicketLineSnapshot[]
+  /** Saves of its ticket that got no answer: what they have stored is paid with it. */
+  unansweredSaveIds?: string[]
   /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
   entryId?: string
   /** Of the sale that it was rung up for. All lines have the same until the cart is emptied. */

@@ -3462,6 +3462,7 @@ export type Database = {
           p_loaded?: Json | null
           p_payment_id?: string | null
           p_change_id?: string | null
+          p_earlier_ids?: string[]
         }
         Returns: Json
       }

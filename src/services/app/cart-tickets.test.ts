@@ -358,6 +358,24 @@ describe('paying', () => {
     await completed(id)
   })
 
+  test('closes the round that an update has stored though its answer was lost', async () => {
+    const id = await saveAndRecall()
+    sale().addItem(milk)
+    const send = globalThis.fetch
+    const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await send(...request)
+      if (!String(request[0]).includes('save_ticket_with_items')) return answer
+      throw new TypeError('Network request failed')
+    })
+    expect(await updateTicket(cart, table)).toBeNull()
+    lost.mockRestore()
+    expect((await readBackendTicket(id)).items).toHaveLength(2)
+    await pay({ amount: '3000' })
+    await completed(id)
+    expect(await openIds()).toEqual([])
+    expect(await shop.read('saved_orders', { status: 'active' })).toEqual([])
+  })
+
   test('after a save that never arrived leaves no ticket, and nothing that waits', async () => {
     await failNext(shop.userId, 'POST', 'rpc/save_ticket_with_items', 'drop')
     expect(await saveAsTicket(cart, table)).toBeNull()

@@ -25,6 +25,8 @@ import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
+import { findSaleId } from './checkout/pushes/sale-id'
+import { inTurnOfSale, movePushesToTicket } from './checkout/pushes/saved-sale'
 import { offerNewOrder } from './closed-ticket'
 import { findTicketInTime } from './latest-ticket'
 import {
@@ -123,8 +125,11 @@ const identityOf = ({ unansweredSaveIds }: POSCart) => ({
 
 /** Without an answer the save may have been made: the next one works on from there. */
 function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, error: unknown) {
-  if (!isRefusal(error))
-    cart.setState(({ unansweredSaveIds }) => ({ unansweredSaveIds: [...unansweredSaveIds, changeId] }))
+  if (isRefusal(error)) return
+  cart.setState(({ unansweredSaveIds: earlier, items }) => {
+    const unansweredSaveIds = [...earlier, changeId]
+    return { unansweredSaveIds, items: items.map((line) => ({ ...line, unansweredSaveIds })) }
+  })
 }
 
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
@@ -145,7 +150,7 @@ function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, us
   void sendKdsTicketPush({ userId, locationId, ticketId, ticketName })
 }
 
-export async function saveAsTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
+async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
   const sale = cart.getState()
   const { user } = useAuthStore.getState()
   if (!user) return refuse('Error', 'You must be logged in to save tickets.')
@@ -162,14 +167,15 @@ export async function saveAsTicket(cart: CartStore, request: TicketRequest): Pro
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
   // The device may take a minute to find out that a line is dead: guests wait for it once, not at every try.
   const isForBackend = sale.unansweredSaveIds.length === 0 && (await mayBeOnline())
+  const movePushesBack = movePushesToTicket(sale.items, ticket.id)
   try {
     await (isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(ticket)
   } catch (error) {
     console.error('Error saving ticket:', error)
     noteUnanswered(cart, ticket, error)
     // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
-    if (!isRefusal(error))
-      cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
+    if (isRefusal(error)) movePushesBack()
+    else cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
     return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
@@ -239,8 +245,7 @@ const whereaboutsOf = ({ ticket, moved_to }: TicketAnswer) => {
   return { ticketName: ticket_name, ticketCode: ticket_code, tableId: table_id }
 }
 
-/** Throws `TicketActionOverrideRequiredError` when the owner's or a manager's PIN is needed first. */
-export async function updateTicket(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
+async function update(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
   const sale = cart.getState()
   const { currentTicketId: id, currentTicketCode: ticketCode } = sale
   const { user } = useAuthStore.getState()
@@ -250,6 +255,7 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
   const identity = identityOf(sale)
+  let movePushesBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale
   const loaded = originalTicketSnapshot.length > 0 && {
     loaded: { fields: originalTicketFields ?? {}, items: originalTicketSnapshot },
@@ -271,6 +277,7 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
     const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot))
+    movePushesBack = movePushesToTicket(sale.items, id)
     const stored = await (
       isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
     )(ticket)
@@ -288,13 +295,24 @@ export async function updateTicket(cart: CartStore, request: TicketRequest): Pro
     return { ticket: served, printing }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
+    if (isRefusal(error)) movePushesBack?.()
     console.error('Error updating ticket:', error)
     const closed = /^Ticket is already (\w+)/.exec(messageOf(error))?.[1]
     if (closed) {
       const isKept = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
-      return isKept ? saveAsTicket(cart, request) : null
+      return isKept ? saveNew(cart, request) : null
     }
     noteUnanswered(cart, identity, error)
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }
 }
+
+const inTurn =
+  (save: typeof saveNew): typeof saveNew =>
+  (cart, request) =>
+    inTurnOfSale(findSaleId(cart.getState().items), () => save(cart, request))
+
+export const saveAsTicket = inTurn(saveNew)
+
+/** Throws `TicketActionOverrideRequiredError` when the owner's or a manager's PIN is needed first. */
+export const updateTicket = inTurn(update)

@@ -133,6 +133,7 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
     selectedNetwork: paymentMethod,
     note,
     clientTxnId,
+    teamMemberId: circumstances?.attribution?.teamMemberId,
   })
   if (split.hasNextPart()) return null
   const { totalAmount: amount, results } = useSplitPaymentStore.getState()

@@ -92,13 +92,23 @@ export const shareALine = (lines: readonly CartLine[], others: readonly CartLine
 export const saleIdOf = (lines: readonly Pick<CartLine, 'ticketId' | 'saleId'>[]): string | null =>
   lines.find((line) => line.ticketId)?.ticketId ?? lines.find((line) => line.saleId)?.saleId ?? null
 
-/** What was rung up beyond the paid lines, as lines of a sale of its own. */
+/** A ticket's line has another id each time that the ticket is taken up. */
+const isSameLine = (one: CartLine, other: CartLine): boolean =>
+  one.id === other.id || Boolean(one.ticketLine?.id && one.ticketLine.id === other.ticketLine?.id)
+
+/**
+ * What was rung up beyond the paid lines, as lines of a sale of its own. What else its ticket had is on the one that goes
+ * on from it.
+ */
 export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] {
   const saleId = randomUUID()
-  return lines.flatMap(({ ticketId: _id, ticketLine: _line, takenOff: _off, ...line }) => {
-    const quantity = withoutNoise(line.quantity - (paid.find(({ id }) => id === line.id)?.quantity ?? 0))
-    return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
-  })
+  return lines.flatMap(
+    ({ ticketId: _id, ticketLine, takenOff: _off, unansweredSaveIds: _saves, ...line }) => {
+      const known = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
+      const quantity = withoutNoise(line.quantity - Math.max(known, ticketLine?.quantity ?? 0))
+      return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
+    },
+  )
 }
 
 /** A line keeps its id when its options change, so that the id of other options may be taken. */

@@ -4,6 +4,7 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketLine } from '@/types/ticket'
+import { distinct } from '@/utils/distinct'
 import { toCents } from '@/utils/money'
 import { uuidOf } from '@/utils/uuid-of'
 
@@ -132,5 +133,6 @@ export function paidLinesOf(
   return {
     items: toLineRows(ticketId, items, locationId),
     loaded: toLineRows(ticketId, loaded, locationId),
+    earlierIds: distinct(lines.flatMap(({ unansweredSaveIds = [] }) => unansweredSaveIds)),
   }
 }

@@ -25,6 +25,7 @@ export interface TicketChanges {
     items: readonly TicketLineRow[] | null
     /** `client_txn_id` of the sale. */
     paymentId?: string | null
+    earlierIds?: readonly string[]
   }
   merge: { targetId: string; sourceId: string; voidedBy: string | null }
   split: {

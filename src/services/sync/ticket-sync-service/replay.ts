@@ -61,12 +61,13 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
       return { bundles: bundlesOf(answer), notice: isClosed ? () => noticeOfLateLines(answer) : undefined }
     },
 
-    async close({ ticket, items, loaded, paymentId }, id) {
+    async close({ ticket, items, loaded, paymentId, earlierIds }, id) {
       const answer = (await call(
         supabase.rpc('close_ticket', {
           p_ticket: ticket as Json,
           ...(items && { p_items: linesOf(items), p_loaded: linesOf(loaded ?? []) }),
           ...(paymentId && { p_payment_id: paymentId }),
+          ...(earlierIds?.length && { p_earlier_ids: [...earlierIds] }),
           p_change_id: id,
         }),
       )) as TicketAnswer

@@ -252,9 +252,9 @@ describe('a paid ticket', () => {
     const { id } = await openTicket()
     const selling = writeTransaction(async (tx) => {
       await keepTicketCompletion(tx, { ticketId: id, paymentId: 42, completedBy: null })
-      throw new Error('The disk is full')
+      throw new Error('The app was closed')
     })
-    await expect(selling).rejects.toThrow('The disk is full')
+    await expect(selling).rejects.toThrow('The app was closed')
     goOffline()
     expect(await listIds()).toEqual([id])
   })

@@ -27,6 +27,7 @@ import {
 import { metadataOf, noteOf, recordPushSale, recordUncounted } from './push-records'
 import { orderIdOf } from './push-status'
 import { askWhoseGoods, findSaleId } from './sale-id'
+import { inTurnOfSale } from './saved-sale'
 
 export interface Till {
   cart: CartStore
@@ -119,6 +120,7 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
     ...{ amount, paymentType, paymentMethod, selectedNetwork: paymentMethod },
     note: noteOf(push),
     clientTxnId: clientTxnIdOf(push.reference),
+    teamMemberId: push.attribution?.teamMemberId,
   })
   const sheet = findShownSheet(push)
   if (sheet) {
@@ -168,9 +170,13 @@ const settling = createSingleFlight<void>()
 
 /** Turns a paid push into its sale, or its part of one, and lets the cashier know. When that throws, the push stays. */
 export const settlePaidPush = (push: KnownPush, till: Till): Promise<void> =>
-  settling.run(async () => {
-    const kept = findPush(push)
-    if (!kept) return
-    await settle({ ...kept, reference: push.reference }, till)
-    forgetPush(push)
-  }, push.key)
+  settling.run(
+    () =>
+      inTurnOfSale(findPush(push)?.saleId ?? null, async () => {
+        const kept = findPush(push)
+        if (!kept) return
+        await settle({ ...kept, reference: push.reference }, till)
+        forgetPush(push)
+      }),
+    push.key,
+  )

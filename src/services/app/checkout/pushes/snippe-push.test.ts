@@ -1,4 +1,5 @@
-import { readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
+import { failNext } from '@test/owner-session'
+import { loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
 import { operator } from '@test/backend'
 import { anItem, aVariation } from '@test/catalog'
@@ -12,10 +13,14 @@ import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
+import { useAuthStore } from '@/store/useAuthStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { CartLine } from '@/types/cart'
+import type { ClockSession, TeamMember } from '@/types/team'
 
+import { saveAsTicket, updateTicket } from '../../cart-tickets'
 import { findHandOver, keepHandOver } from '../kept-hand-over'
 import type { PaymentSuccessParams } from '../payment-success-params'
 import { createRecording } from '../recording'
@@ -24,7 +29,7 @@ import { forgetPush, keepPush, listPushes, type PushSale, updatePush } from './k
 import { askWhoseGoods } from './sale-id'
 import { payBySnippePush } from './snippe-push'
 
-const { shop, openTicket } = setUpTicketShop()
+const { shop, openTicket, addMember } = setUpTicketShop()
 const split = useSplitPaymentStore.getState()
 const [alert, handOver] = [jest.fn(), jest.fn()]
 let till: { cart: ReturnType<typeof createCart>; alert: typeof alert }
@@ -276,6 +281,80 @@ test("the sheet closed: it completes its own ticket, says so and leaves the next
   expect(told()).toEqual(['Payment Successful'])
 })
 
+describe('sent to a ticket while the customer is asked,', () => {
+  const request = { name: 'Mama Rehema' }
+  const recall = async (id: string) => expect(await till.cart.getState().recallOrder(id)).toBe(true)
+  const openTickets = async () => {
+    await ticketSyncService.syncPendingTickets()
+    const tickets = supabase.from('saved_orders').select('*, items:saved_order_items(quantity)')
+    return (await tickets.match({ location_id: shop.locationId, status: 'active' }).throwOnError()).data
+  }
+  beforeEach(async () => useAuthStore.getState().setUser((await supabase.auth.getUser()).data.user))
+  async function payLate() {
+    pay()
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Payment Successful'])
+  }
+
+  test('a sale closes it when it is paid, also while it is still being stored', async () => {
+    await pressAndLoseTouch()
+    await saveAsTicket(till.cart, request)
+    await payLate()
+    await expectOneSale()
+    expect(await openTickets()).toEqual([])
+
+    ringUp()
+    await pressAndLoseTouch()
+    alert.mockClear()
+    await Promise.all([saveAsTicket(till.cart, request), payLate()])
+    expect(await openTickets()).toEqual([])
+  })
+
+  test.each([
+    { why: 'was stored without an answer', fail: async () => loseNextAnswer() },
+    {
+      why: 'was refused',
+      fail: () => failNext(shop.userId, 'POST', 'rpc/save_ticket_with_items'),
+    },
+  ])('paid after a save that $why, it leaves neither a ticket nor a cart to charge', async ({ fail }) => {
+    await pressAndLoseTouch()
+    await fail()
+    expect(await saveAsTicket(till.cart, request)).toBeNull()
+    await payLate()
+    expect(lines()).toEqual([])
+    expect(await openTickets()).toEqual([])
+    await expectOneSale()
+  })
+
+  test('what was added after the push is still to be paid', async () => {
+    await pressAndLoseTouch()
+    ringUp()
+    await saveAsTicket(till.cart, request)
+    await payLate()
+    expect(await openTickets()).toMatchObject([{ total_amount: 2000, items: [{ quantity: 2 }] }])
+  })
+
+  test('a round that was paid with its ticket is not charged again', async () => {
+    await saveAsTicket(till.cart, request)
+    await recall((await openTickets())[0]!.id)
+    ringUp()
+    await pressAndLoseTouch({ amount: 4000 })
+    await updateTicket(till.cart, request)
+    await payLate()
+    expect(await openTickets()).toEqual([])
+  })
+
+  test('it leaves nothing to charge in the cart that has taken the ticket up again', async () => {
+    await saveAsTicket(till.cart, request)
+    const { id } = (await openTickets())[0]!
+    await recall(id)
+    await pressAndLoseTouch()
+    await recall(id)
+    await payLate()
+    expect(lines()).toEqual([])
+  })
+})
+
 test.each([
   { why: 'in cash', payOtherwise: () => payCash() },
   {
@@ -436,6 +515,23 @@ describe('during a split', () => {
     await checkLeftPushes(till)
     await expectOneSale(mixed)
     expect(lines()).toEqual([])
+  })
+
+  test('it is the sale of whoever took its last part, not of whoever works when that is paid', async () => {
+    const workAs = (id: string) =>
+      useTeamStore.setState({
+        currentTeamMember: { id } as TeamMember,
+        currentSession: { id, team_member_id: id, is_active: true } as ClockSession,
+      })
+    const [baraka, neema] = [await addMember('Baraka'), await addMember('Neema')]
+    workAs(baraka)
+    await payCash('split')
+    await pressAndLoseTouch(part)
+    workAs(neema)
+    pay()
+    await checkLeftPushes(till)
+    useTeamStore.setState({ currentTeamMember: null, currentSession: null })
+    await expectOneSale({ ...mixed, team_member_id: baraka })
   })
 
   test('a part that was paid in cash meanwhile does not pay the next', async () => {
