@@ -1,4 +1,4 @@
-import { pause, withTimeLimit } from './time'
+import { onEachNewDay, pause, withTimeLimit } from './time'
 
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
@@ -21,5 +21,18 @@ test.each([
   )
   await jest.advanceTimersByTimeAsync(takes)
   expect(await limited).toBe(outcome)
+  expect(jest.getTimerCount()).toBe(0)
+})
+
+test('a new day is noticed on a device that slept through midnight, whose timers stood still meanwhile', async () => {
+  jest.setSystemTime(new Date(2026, 5, 1, 21))
+  const begin = jest.fn()
+  const stop = onEachNewDay(begin)
+  await jest.advanceTimersByTimeAsync(60_000)
+  expect(begin).not.toHaveBeenCalled()
+  jest.setSystemTime(new Date(2026, 5, 2, 7))
+  await jest.advanceTimersByTimeAsync(120_000)
+  expect(begin).toHaveBeenCalledTimes(1)
+  stop()
   expect(jest.getTimerCount()).toBe(0)
 })

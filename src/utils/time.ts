@@ -1,5 +1,3 @@
-import { startOfTomorrow } from 'date-fns/startOfTomorrow'
-
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /**
@@ -23,13 +21,19 @@ export function withTimeLimit<Result, Late = never>(
   })
 }
 
-/** Runs it as each new day of this device begins, until the function that it gives is called. */
+const NEW_DAY_CHECK_MS = 1000
+
+/**
+ * Runs it as each new day of this device begins, until the function that it gives is called. Android's timers stand still
+ * while a tablet sleeps: one that is set for midnight would come hours late.
+ */
 export function onEachNewDay(task: () => void): () => void {
-  const wait = () => setTimeout(begin, startOfTomorrow().getTime() - Date.now())
-  let timer = wait()
-  function begin() {
-    timer = wait()
+  let day = new Date().toDateString()
+  const timer = setInterval(() => {
+    const today = new Date().toDateString()
+    if (today === day) return
+    day = today
     task()
-  }
-  return () => clearTimeout(timer)
+  }, NEW_DAY_CHECK_MS)
+  return () => clearInterval(timer)
 }

@@ -71,9 +71,8 @@ begin
       update saved_orders set paid_again_by = paid_again_by || p_payment_id, updated_at = now() where id = stored.id;
       perform private.count_as_paid_twice(owner, p_payment_id);
       -- What only this payment was for is given back too, and has yet to be paid.
-      closed := private.find_live_ticket(stored.id);
-      if p_loaded is not null and private.is_closed(closed.status) then
-        perform private.order_late(closed, p_loaded, p_items);
+      if p_loaded is not null then
+        perform private.order_late(private.find_live_ticket(stored.id), p_loaded, p_items);
       end if;
     else
       if is_second then

@@ -325,8 +325,10 @@ describe('merged and split while it is paid', () => {
       .select()
       .eq('saved_order_id', p_new_ticket_id)
     await pay(p_new_ticket_id, data as unknown as Line[])
-    expect(await pay(id, lines)).toMatchObject({ paid_twice: true })
-    expect(await read(id)).toBe('active 100: 1 tea')
+    const charged = [...lines, some('cake')]
+    expect(await pay(id, charged, randomUUID(), lines)).toMatchObject({ paid_twice: true })
+    // The cake was handed out, and its money given back.
+    expect(await read(id)).toBe('active 200: 1 cake, 1 tea')
   })
 
   test('what was split off and voided there is sold when its money is in', async () => {

@@ -9,6 +9,8 @@ const notify = (...keys: string[]) =>
     .insert(keys.map((key) => ({ event_key: key, title: key === 'other' ? 'Other' : 'Wanted' })) as never)
     .throwOnError()
 
+let started: (() => void)[] = []
+
 /** Follows the notifications, from the moment that the feed is live. `hear` gives the keys of the next burst. */
 async function follow({
   filter = null,
@@ -26,6 +28,7 @@ async function follow({
       return answer?.(burst)
     },
   })
+  started.push(stop)
   const first = await live
   async function hear(cause: () => unknown) {
     const [{ changes }] = await Promise.all([next(), cause()])
@@ -42,6 +45,8 @@ function aSlowAnswer() {
 
 beforeEach(signInNewOwner)
 afterEach(async () => {
+  for (const stop of started) stop()
+  started = []
   await supabase.removeAllChannels()
   jest.restoreAllMocks()
 })
@@ -108,4 +113,19 @@ test('the others go on without a feed that has ended, and what it wanted no long
   expect(await live).toEqual({ changes: [], mayHaveMissed: true })
   expect(await other.hear(() => notify('a'))).toEqual(['a'])
   expect(supabase.getChannels()).toHaveLength(1)
+})
+
+test('a feed whose channel the backend has closed, as after the end of a session, begins again', async () => {
+  const feed = await follow()
+  const { setTimeout: wait } = globalThis
+  const hurry = ((task: () => void, ms = 0) => wait(task, ms / 20)) as typeof wait
+  const live = feed.next()
+  jest.spyOn(globalThis, 'setTimeout').mockImplementation(hurry)
+  const [channel] = supabase.getChannels() as unknown as {
+    channelAdapter: { channel: { trigger(event: string, payload: object): void } }
+  }[]
+  channel!.channelAdapter.channel.trigger('phx_close', {})
+  expect(supabase.getChannels()).toEqual([])
+  expect(await live).toEqual({ changes: [], mayHaveMissed: true })
+  expect(await feed.hear(() => notify('a'))).toEqual(['a'])
 })

@@ -23,6 +23,8 @@ test.each([
   { why: 'a row that is still in use', error: { code: '23503', message: 'in use' }, isFinal: true },
   { why: 'data that cannot be sent at all', error: new SyntaxError('no JSON'), isFinal: true },
   { why: 'no answer', error: { code: '', message: 'TypeError: fetch failed' }, isFinal: false },
+  { why: 'a line that is cut', error: new TypeError('Network request failed'), isFinal: false },
+  { why: 'a request given up at its limit', error: new DOMException('', 'AbortError'), isFinal: false },
   { why: 'a gateway without its backend', error: { message: 'Bad gateway' }, isFinal: false },
   { why: 'a database that restarts', error: { code: '57P01', message: 'shutting down' }, isFinal: false },
   { why: 'an outdated session', error: { code: 'PGRST303', message: 'JWT expired' }, isFinal: false },

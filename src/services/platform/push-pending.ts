@@ -1,5 +1,5 @@
 import { supabase } from '@/services/platform/supabase'
-import { codeOf } from '@/utils/errors'
+import { codeOf, isNoAnswer } from '@/utils/errors'
 
 /** Why a push failed, as the failed row keeps it. */
 export function serializeSyncError(error: unknown): string {
@@ -26,7 +26,7 @@ const refusals = /^(22|23|42|P0|PT4|PGRST[12])/
  */
 export const isRefusal = (error: unknown): boolean =>
   codeOf(error) === undefined
-    ? error instanceof Error && !(error instanceof NotYet) && error.name !== 'AbortError'
+    ? error instanceof Error && !(error instanceof NotYet) && !isNoAnswer(error)
     : refusals.test(String(codeOf(error)))
 
 /** No answer, or one such as 503 that says nothing about the row. */

@@ -31,6 +31,7 @@ export interface Listener {
 // a dozen feeds. So those that begin together share one.
 
 const GATHER_MS = 1000
+const REJOIN_MS = 10_000
 
 let gathered = new Set<Listener>()
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -84,7 +85,11 @@ function join(listeners: Set<Listener>) {
     // One table that the backend does not tell of silences all of a channel.
     else if (listeners.size > 1) move((rest) => rest.forEach((listener) => join(new Set([listener]))))
   })
-  channel.subscribe(tellAll)
+  channel.subscribe((status) => {
+    tellAll(status)
+    // The backend closes the channel of a session that has ended. The client never joins one again after that.
+    if (status === 'CLOSED' && listeners.size > 0) setTimeout(() => gather(listeners), REJOIN_MS)
+  })
 }
 
 /** Gives the function that ends this. */

@@ -115,6 +115,38 @@ test('a session that ended in an outage costs no refusal, and is renewed by the 
   clock.mockRestore()
 })
 
+test('over a dead line, the end of a session lets nobody wait longer than without it', async () => {
+  const { email, password } = await signUpOwner()
+  const { data } = await supabase.auth.signInWithPassword({ email, password })
+  const ended = { ...data.session!, expires_at: 1 }
+  await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(ended))
+
+  const pace = 20
+  const { now } = Date
+  const { setTimeout: wait } = globalThis
+  const begun = now()
+  jest.spyOn(Date, 'now').mockImplementation(() => begun + (now() - begun) * pace)
+  jest
+    .spyOn(globalThis, 'setTimeout')
+    .mockImplementation(((task: () => void, ms = 0) => wait(task, ms / pace)) as typeof wait)
+  const line = jest.spyOn(globalThis, 'fetch').mockImplementation(async (_, init) => {
+    const { signal } = init!
+    if (!signal!.aborted) await new Promise((resolve) => signal!.addEventListener('abort', resolve))
+    throw signal!.reason
+  })
+  try {
+    for (const read of ['first', 'second']) {
+      const askedAt = Date.now()
+      const { error } = await supabase.from('profiles').select('id')
+      expect([read, isNoAnswer(error), Date.now() - askedAt < 35_000]).toEqual([read, true, true])
+    }
+    await supabase.auth.getSession()
+    expect(line.mock.calls.filter(([address]) => String(address).includes('/profiles'))).toEqual([])
+  } finally {
+    jest.restoreAllMocks()
+  }
+})
+
 test('a read that the network drops fails at once, so that the data on the device can answer', async () => {
   const id = randomUUID()
   await addFault({ path: `/rest/v1/pos_floors*${id}`, status: 'drop' })

@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient, type SupabaseClientOptions } from '@
 
 import { settings } from '@/constants/settings'
 import type { Database } from '@/types/database'
+import { withTimeLimit } from '@/utils/time'
 
 import { backendFetch } from './backend-fetch'
 import { asyncStore } from './device/async-store'
@@ -12,17 +13,22 @@ import { mayDeviceBeOnline } from './online'
 export const supabaseUrl = settings.supabaseUrl
 export const supabaseAnonKey = settings.supabaseAnonKey
 
+/** A request over a dead link would never end by itself, and its caller never turn to the data on the device. */
+const LIMIT_MS = 20_000
+
 type Options = SupabaseClientOptions<'public'>
 
 type AuthOptions = NonNullable<Options['auth']>
 type Auth = AuthOptions & Required<Pick<AuthOptions, 'storage'>>
+
+const noAnswer = () => new TypeError('Network request failed')
 
 function connect(url: string, key: string, auth: Auth, transport?: unknown) {
   async function renewSession(): Promise<string> {
     // The client would not try again before that minute is over.
     client.auth['lastRefreshFailure'] = null
     const { data } = await client.auth.getSession()
-    if (!data.session) throw new TypeError('Network request failed')
+    if (!data.session) throw noAnswer()
     return data.session.access_token
   }
 
@@ -36,21 +42,28 @@ function connect(url: string, key: string, auth: Auth, transport?: unknown) {
       headers.get('Authorization') === `Bearer ${key}` && !String(input).includes('/auth/v1/')
     if (!isStranger || !(await auth.storage.getItem(client.auth['storageKey'])))
       return backendFetch(input, init)
-    if (!(await mayDeviceBeOnline())) throw new TypeError('Network request failed')
+    // Whoever asked has given up while the client tried to renew the session.
+    if (init?.signal?.aborted || !(await mayDeviceBeOnline())) throw noAnswer()
     headers.set('Authorization', `Bearer ${await renewSession()}`)
     return backendFetch(input, { ...init, headers })
   }
 
   const client: SupabaseClient<Database> = createClient<Database>(url, key, {
-    // A request over a dead link would never end by itself, and its caller never turn to the data on the device.
-    db: { timeout: 20_000 },
+    db: { timeout: LIMIT_MS },
     global: { fetch: fetchAsUser },
     auth: { ...auth, detectSessionInUrl: false, experimental: { passkey: true } },
     realtime: { transport: transport as NonNullable<Options['realtime']>['transport'] },
   })
+  const { rest } = client as unknown as { rest: { retry: boolean; fetch: typeof fetch } }
   // Nor may that caller wait for the 7 seconds in which the library repeats a failed read. It offers the switch
   // only one request at a time; pass it to `createClient` when that takes it.
-  ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
+  rest.retry = false
+  // Its own limit does not end the wait for a session that is being renewed, which takes up to 40 seconds.
+  const ask = rest.fetch
+  rest.fetch = (input, init) =>
+    withTimeLimit(ask(input, init), LIMIT_MS, () => {
+      throw noAnswer()
+    })
   return client
 }
 

@@ -37,6 +37,15 @@ test('what the backend holds can be read without it', async () => {
   expect(await getProfile(user)).toMatchObject({ ...shop, updated_at: read!.updated_at })
 })
 
+test('a read that fails again and again on a new device is no answer', async () => {
+  await changeElsewhere(shop)
+  for (let reads = 0; reads < 2; reads++) {
+    await failNext(user, 'GET', 'profiles', 'drop')
+    expect(await getProfile(user)).toBeNull()
+  }
+  expect(await getProfile(user)).toMatchObject(shop)
+})
+
 function comeBackOnline() {
   jest.mocked(fetch).mockRestore()
   reportNetworkState({ isConnected: true, isInternetReachable: true })

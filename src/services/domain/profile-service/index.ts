@@ -89,8 +89,7 @@ async function sendWaitingChanges(userId: string): Promise<'sent' | 'refused' | 
 const cacheProfileLocally = (profile: BusinessProfile) => cacheRows('profiles', [profile], 'synced')
 
 async function readBackend(userId: string): Promise<BusinessProfile[]> {
-  const { data, error } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
-  if (error) console.error('Error fetching profile from Supabase:', error)
+  const { data } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle().throwOnError()
   if (data) await cacheProfileLocally(data)
   else console.log(`No valid profile data found in Supabase for userId: ${userId}. Will try local.`)
   return data ? [data] : []

@@ -110,3 +110,15 @@ test('a late answer brings nobody back who has been dismissed since it was asked
   await early
   expect(await teamSyncService.getCachedTeamMemberByPin(baraka.pin_code)).toBeNull()
 })
+
+test('a late answer to another question brings no old PIN back for good', async () => {
+  const { client } = await signInToShop()
+  const baraka = await hire('cashier', 'Baraka')
+  const before = await teamService.getTeamMembers()
+  await client.from('team_members').update({ pin_code: '8642' }).eq('id', baraka.id).throwOnError()
+  await teamService.getTeamMembers()
+  await teamSyncService.replaceTeamMembers(before)
+  await teamService.getTeamMembers()
+  expect(await teamSyncService.getCachedTeamMemberByPin(baraka.pin_code)).toBeNull()
+  expect(await teamSyncService.getCachedTeamMemberByPin('8642')).toMatchObject({ id: baraka.id })
+})

@@ -64,12 +64,12 @@ async function readBackend(): Promise<TeamMember[]> {
 /** Copies on the device lack the PINs, which forms show: it takes those of this run, while the device has its own. */
 async function readHeld(): Promise<TeamMember[]> {
   const { members } = newest
-  return whoMayWork(await getCachedTeamMembers()) === whoMayWork(members) ? members : []
+  return versionsOf(await getCachedTeamMembers()) === versionsOf(members) ? members : []
 }
 
-const whoMayWork = (members: readonly TeamMember[]) =>
+const versionsOf = (members: readonly TeamMember[]) =>
   members
-    .map(({ id, is_active, job_role_id }) => `${id} ${isTrue(is_active)} ${job_role_id}`)
+    .map(({ id, is_active, updated_at }) => `${id} ${isTrue(is_active)} ${updated_at}`)
     .sort()
     .join()
 

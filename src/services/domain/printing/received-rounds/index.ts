@@ -115,8 +115,10 @@ export const printReceivedRounds = (
 ): Promise<void> =>
   passes(async () => {
     const { starts, lines: known } = await recall(openTickets, locationId)
-    const closed = await findClosedSince(openTickets, locationId, known)
-    const unseen = await findPaidUnseen(locationId, known)
+    const [closed, unseen] = await Promise.all([
+      findClosedSince(openTickets, locationId, known),
+      findPaidUnseen(locationId, known),
+    ])
     const tickets = [...openTickets, ...(closed ?? []), ...unseen]
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
