@@ -19,12 +19,25 @@ export const addedUnits = (
     }),
   )
 
+/** A save, and those before it that may not have arrived. */
+interface SaveIdentity {
+  changeId?: string
+  earlierIds?: readonly string[]
+}
+
+interface LocalUnits {
+  /** Those that have not come back yet. */
+  left: AddedUnits
+  lastSave?: { changeId?: string; added: AddedUnits }
+}
+
 interface LocalTicketPrintGuard {
   /** When each ticket was last saved here, in epoch ms. */
   localTicketMap: Record<string, number>
-  /** What was added to it here, where that is known: the rest is from other registers. */
-  localUnits: Record<string, AddedUnits>
-  addLocalTicketId: (ticketId: string, added?: AddedUnits) => void
+  /** What was added to it here: the rest is from other registers. */
+  localUnits: Record<string, LocalUnits>
+  /** Nothing is added by a split. */
+  addLocalTicketId: (ticketId: string, added?: AddedUnits, save?: SaveIdentity) => void
   isLocalTicketId: (ticketId: string) => boolean
   /** For every reader. */
   consumeLocalTicketId: (ticketId: string) => void
@@ -45,33 +58,34 @@ export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((se
   return {
     localTicketMap: {},
     localUnits: {},
-    addLocalTicketId(ticketId, added) {
+    addLocalTicketId(ticketId, added = {}, { changeId, earlierIds = [] } = {}) {
       const { localTicketMap, localUnits } = get()
-      const before = localUnits[ticketId] ?? {}
-      const sums = Object.entries(added ?? {}).map(([id, count]) => [id, (before[id] ?? 0) + count])
+      const known = isRecent(localTicketMap[ticketId]) ? localUnits[ticketId] : undefined
+      const { left, lastSave } = known ?? { left: {} }
+      // A second try adds what the first one did, and maybe more.
+      const counted = lastSave?.changeId && earlierIds.includes(lastSave.changeId) ? lastSave.added : {}
+      const sums = Object.entries(added).map(([id, count]) => [
+        id,
+        Math.max(0, (left[id] ?? 0) + count - (counted[id] ?? 0)),
+      ])
+      const units = { left: { ...left, ...Object.fromEntries(sums) }, lastSave: { changeId, added } }
       set({
         localTicketMap: { ...localTicketMap, [ticketId]: Date.now() },
-        ...(added && {
-          localUnits: { ...localUnits, [ticketId]: { ...before, ...Object.fromEntries(sums) } },
-        }),
+        localUnits: { ...localUnits, [ticketId]: units },
       })
     },
     takeOwnUnits(ticketId, lines) {
-      const { isLocalTicketId, consumeLocalTicketId, localUnits } = get()
-      if (!isLocalTicketId(ticketId)) return lines
+      const { isLocalTicketId, localUnits } = get()
       const own = localUnits[ticketId]
-      if (!own) {
-        consumeLocalTicketId(ticketId)
-        return []
-      }
-      const left = { ...own }
+      if (!own || !isLocalTicketId(ticketId)) return lines
+      const left = { ...own.left }
       const others = lines.flatMap((line) => {
         const taken = Math.min(line.quantity, left[line.id] ?? 0)
         left[line.id] = (left[line.id] ?? 0) - taken
         const quantity = withoutNoise(line.quantity - taken)
         return quantity > 0 ? [{ ...line, quantity }] : []
       })
-      set({ localUnits: { ...localUnits, [ticketId]: left } })
+      set({ localUnits: { ...localUnits, [ticketId]: { ...own, left } } })
       return others
     },
     isLocalTicketId: (ticketId) => isRecent(get().localTicketMap[ticketId]),

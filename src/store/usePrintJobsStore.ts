@@ -16,6 +16,8 @@ export interface PrintJob {
   createdAt: string
   /** Why it waits; missing while nothing is wrong. */
   reason?: string
+  /** Its printer was not ready at once: the ticket may have changed since. */
+  hasWaited?: boolean
   /** A printer that is not given it again unless somebody says so. */
   heldFrom?: string
 }

@@ -29,10 +29,10 @@ const OPEN_ORDERS_LIMIT_MS = 4000
 
 async function hasOpenOrders(memberId: string): Promise<boolean> {
   try {
-    const lookup = ticketService.getTicketsForTeamMember(memberId, 'active')
-    const orders = await withTimeLimit(lookup, OPEN_ORDERS_LIMIT_MS, () => {
-      throw new Error('The backend has not answered in time')
-    })
+    const find = (isOnline?: boolean) =>
+      ticketService.getTicketsForTeamMember(memberId, 'active', null, isOnline)
+    // Over a dead line, those that this register knows.
+    const orders = await withTimeLimit(find(), OPEN_ORDERS_LIMIT_MS, () => find(false))
     return orders.length > 0
   } catch (error) {
     console.warn('[TabLayout] Failed to check open orders before clock-out:', error)

@@ -134,6 +134,21 @@ describe('at the clock button', () => {
     expect(await shop.read('ticket_assignments')).toEqual([])
   })
 
+  test('over a dead line it offers the orders that this register knows', async () => {
+    const { ada } = await adaHasOrders()
+    await ticketService.getTicketsForTeamMember(ada.id, 'active')
+    const send = globalThis.fetch
+    jest
+      .spyOn(globalThis, 'fetch')
+      .mockImplementation((url, init) =>
+        /tickets_with_team_info/.test(String(url)) ? new Promise<never>(() => {}) : send(url, init),
+      )
+    await openRegister()
+    await press('Clock Out')
+    await screen.findByText('Shift Hand Over')
+    expect(operatorId()).toBe(ada.id)
+  })
+
   test('the sheet gives way to the idle lock', async () => {
     await adaHasOrders()
     await openRegister()

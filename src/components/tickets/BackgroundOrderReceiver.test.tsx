@@ -54,9 +54,10 @@ const open = () =>
 
 const announced = () => notificationState.shown.map(({ body }) => body).sort()
 
-function saveElsewhere(ticket: object, quantities = [2]) {
+function saveElsewhere(ticket: object, quantities = [2], lineId?: string) {
   const p_ticket = { id: randomUUID(), location_id: shop.locationId, ...ticket }
   const p_items = quantities.map((quantity) => ({
+    id: lineId ?? randomUUID(),
     item_id: ware.itemId,
     variation_id: ware.variationId,
     quantity,
@@ -71,9 +72,9 @@ test('tickets of other registers are announced and printed, once; those from bef
   await open()
   await screen.findByText('1 tickets, 0 orders')
 
-  const own = randomUUID()
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own)
-  await saveElsewhere({ id: own, ticket_name: 'Own' })
+  const [own, ownLine] = [randomUUID(), randomUUID()]
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own, { [ownLine]: 2 })
+  await saveElsewhere({ id: own, ticket_name: 'Own' }, [2], ownLine)
   await saveElsewhere({ ticket_name: 'Late', created_at: new Date(Date.now() - 360_000) })
   await saveElsewhere({ ticket_name: 'Web', ticket_source: 'online' })
   await saveElsewhere({ id: `1a2b3c4d${randomUUID().slice(8)}` }, [])
@@ -96,7 +97,6 @@ test('tickets of other registers are announced and printed, once; those from bef
   )
   expect(kitchen.jobs[0]).toMatch(/Patio[^]*2 x Burger \(Large\)(?! \()[^]*No onions/)
   expect(notificationState.shown.at(-1)?.data).toMatchObject({ source: 'saved-ticket' })
-  expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(own)).toBe(false)
 })
 
 test('a second round is printed, without the first', async () => {
@@ -122,6 +122,15 @@ test('a ticket that is paid as soon as it is opened is printed; what was paid be
   await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringMatching(/To go[^]*2 x Burger/)]))
   await saveElsewhere({ ticket_name: 'Patio' })
   await waitFor(() => expect(kitchen.jobs).toEqual([expect.anything(), expect.stringContaining('Patio')]))
+})
+
+test('a register whose clock is fast prints what comes right after printing was switched on', async () => {
+  const { now } = Date
+  jest.spyOn(Date, 'now').mockImplementation(() => now() + 1_200_000)
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'Patio' })
+  await waitFor(() => expect(kitchen.jobs).toEqual([expect.stringContaining('Patio')]))
 })
 
 test('what was ordered while the register was offline is printed, what was split off and merged meanwhile is not', async () => {

@@ -76,6 +76,21 @@ test.each(['one person', 'a cashier and a storefront'])('an ordinary day of %s e
   expect((await shop.read('payments')).length).toBe(who === 'one person' ? 2 : 4)
 })
 
+test('tells of a register that has been silent today, whose sales may be missing', async () => {
+  const add = (device_name: string, minutesAgo: number) =>
+    shop.add('pos_devices', {
+      ...{ device_name, device_uid: device_name },
+      last_seen_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+    })
+  await add('Counter', 1)
+  await add('Garden phone', 60)
+  await add('Old tablet', 3 * 24 * 60)
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(SAFE)
+  expect(screen.getAllByText(/has not been online since/)).toHaveLength(1)
+  screen.getByText(/^Garden phone has not been online since .* What it sold since then is not here yet\.$/)
+})
+
 test('a clean shift is safe to close, until a pull finds a sale without a cashier', async () => {
   await hireEarlier()
   const { router } = await renderScreen(<ReconciliationScreen />)

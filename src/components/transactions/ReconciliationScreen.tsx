@@ -8,11 +8,11 @@ import { handleBack } from '@/services/domain/app-functions'
 import { counted } from '@/utils/counted'
 
 import { CheckSection } from './reconciliation/CheckSection'
-import { DriftRow, DuplicateRow, PaymentRow } from './reconciliation/rows'
+import { DriftRow, DuplicateRow, formatTime, PaymentRow } from './reconciliation/rows'
 
 export function ReconciliationScreen() {
-  const { unsent, unattributed, duplicates, drift, issueCount, isClear, isRefreshing, refresh } =
-    useReconciliation()
+  const { unsent, unattributed, duplicates, drift, silentRegisters, ...review } = useReconciliation()
+  const { issueCount, isClear, isRefreshing, refresh } = review
   return (
     <Screen
       title="Reconciliation"
@@ -34,6 +34,13 @@ export function ReconciliationScreen() {
             text={`${counted(issueCount, 'issue')} require attention before closing.`}
           />
         )}
+        {silentRegisters.map(({ id, device_name, last_seen_at }) => (
+          <Notice
+            key={id}
+            tone="warning"
+            text={`${device_name || 'A register'} has not been online since ${formatTime(last_seen_at)}. What it sold since then is not here yet.`}
+          />
+        ))}
         {(unsent.rows.length > 0 || unsent.error !== null) && (
           <CheckSection
             icon="cloud-offline-outline"

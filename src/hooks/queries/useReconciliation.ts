@@ -4,6 +4,7 @@ import { useState } from 'react'
 import {
   isMissingView,
   listInventoryDrift,
+  listSilentRegisters,
   listSuspectedDuplicates,
   listUnattributedPayments,
   listUnsentSales,
@@ -38,6 +39,8 @@ export function useReconciliation() {
   const unattributed = useCheck('unattributed', listUnattributedPayments)
   const duplicates = useCheck('duplicates', listSuspectedDuplicates)
   const drift = useCheck('drift', listInventoryDrift)
+  // It may well be switched off: that is no issue, and nobody could ever clear it.
+  const silent = useCheck('silent', listSilentRegisters)
   const [isRefreshing, setRefreshing] = useState(false)
   const checks = [unsent, unattributed, duplicates, drift]
   const issueCount = checks.reduce((sum, { rows }) => sum + rows.length, 0)
@@ -47,12 +50,13 @@ export function useReconciliation() {
     unattributed,
     duplicates,
     drift,
+    silentRegisters: silent.rows,
     issueCount,
-    isClear: issueCount === 0 && checks.every(({ status }) => status === 'ok'),
+    isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
     isRefreshing,
     async refresh(): Promise<void> {
       setRefreshing(true)
-      await Promise.allSettled(checks.map(({ refetch }) => refetch()))
+      await Promise.allSettled([...checks, silent].map(({ refetch }) => refetch()))
       setRefreshing(false)
     },
   }

@@ -1,5 +1,5 @@
 import { failNext, goOffline, goOnline } from '@test/owner-session'
-import { hire, type Shop, signInToShop } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { changeElsewhere, loseNextAnswer, readBackendTicket } from '@test/ticket-shop'
 
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
@@ -280,6 +280,20 @@ test('leave to add items that was given before the bill does not spare the PIN; 
   const { eventId } = await authorizeAddItems(cart, locationId, manager.pin_code)
   await updateTicket(cart, table)
   expect(await readBackendTicket(id)).toMatchObject({ action_authorization_id: eventId, total_amount: 3000 })
+})
+
+test('the PIN that a manager gave one operator does not serve the next one at the register', async () => {
+  const { locationId } = shop
+  const manager = await hire('manager')
+  await workAs('cashier', 'Ada')
+  const id = await saveAndRecall()
+  await authorizeTicketAction({ ticket: { id }, action: 'bill_print', locationId })
+  await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
+  sale().updateItemQuantity(sale().items[0]!.id, 1)
+  await authorizeAddItems(cart, locationId, manager.pin_code)
+  await workAs('cashier', 'Ben')
+  await expect(updateTicket(cart, table)).rejects.toThrow(TicketActionOverrideRequiredError)
+  expect(await readBackendTicket(id)).toMatchObject({ total_amount: 2000 })
 })
 
 test('a bill that another register has printed since protects the ticket here too', async () => {

@@ -11,6 +11,7 @@ import { needsApproval } from '@/services/domain/ticket-service/action-policy'
 import { nextWriteTime } from '@/services/domain/ticket-service/copies'
 import { lineKey, TicketUpdateService } from '@/services/domain/ticket-service/line-comparison'
 import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
+import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
@@ -160,11 +161,12 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
   const ticket = {
-    ...{ ...fields, ticketCode, createdAt: fields.updatedAt, items: linesOf(sale, fields.id) },
+    ...{ ...fields, ticketCode, items: linesOf(sale, fields.id) },
+    createdAt: new Date(backendNow()).toISOString(),
     ...{ loaded: { fields: null, items: [] }, ...identityOf(sale) },
   }
   // Before the write: the backend's feed may be quicker than its answer.
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items), ticket)
   // The device may take a minute to find out that a line is dead: guests wait for it once, not at every try.
   const isForBackend = sale.unansweredSaveIds.length === 0 && (await mayBeOnline())
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
@@ -276,7 +278,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
     const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
-    addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot))
+    addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
     movePushesBack = movePushesToTicket(sale.items, id)
     const stored = await (
       isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst

@@ -115,8 +115,16 @@ async function askBackend(
   }
 }
 
+const operatorId = () => useTeamStore.getState().currentTeamMember?.id
+
 /** By ticket: the approval given at its recall serves the cart's next update. */
-const addItemsAuthorizations = new Map<string, Decision>()
+const addItemsAuthorizations = new Map<string, Decision & { givenTo?: string }>()
+
+/** A cart outlasts a hand-over, the approval does not. */
+function findAddItemsAuthorization(ticketId: string) {
+  const found = addItemsAuthorizations.get(ticketId)
+  return found?.givenTo === operatorId() ? found : undefined
+}
 
 /** A bill print is counted here, whatever then becomes of the print. */
 export async function authorizeTicketAction(
@@ -125,9 +133,10 @@ export async function authorizeTicketAction(
   const { ticket, action } = request
   const key = request.idempotencyKey || randomUUID()
   // Until it has heard of a bill that was printed offline, the backend would let the ticket change without a PIN.
+  const givenTo = operatorId()
   const isForBackend = (await mayBeOnline()) && !(await hasUnsentBillPrint(ticket.id))
   const decision = (isForBackend && (await askBackend(request, key))) || (await decideOnDevice(request, key))
-  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, decision)
+  if (action === 'add_items') addItemsAuthorizations.set(ticket.id, { ...decision, givenTo })
   return { ...decision, action, ticketId: ticket.id }
 }
 
@@ -148,11 +157,11 @@ export async function markTicketActionResult(
 }
 
 export const getPendingAddItemsAuthorization = (ticketId: string): string | null =>
-  addItemsAuthorizations.get(ticketId)?.eventId ?? null
+  findAddItemsAuthorization(ticketId)?.eventId ?? null
 
 /** Leave that was given without a PIN does not hold for a ticket that has been billed since. */
 export const hasApprovedAddItems = (ticketId: string): boolean =>
-  Boolean(addItemsAuthorizations.get(ticketId)?.approvedBy)
+  Boolean(findAddItemsAuthorization(ticketId)?.approvedBy)
 
 export function consumeAddItemsAuthorization(ticketId: string): string | null {
   const eventId = getPendingAddItemsAuthorization(ticketId)

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { codeOf, messageOf } from '@/utils/errors'
@@ -17,7 +18,26 @@ const ROWS_READ = ROWS_SHOWN + 1
 /** No check of the backend can know of them, and no report has them yet. */
 export const listUnsentSales = () => listWaitingSales({ teamMemberId: null, locationId: null })
 
-// The backend decides which rows the account sees: none of its reads has a filter.
+/** A running register that has a network is heard every minute. */
+const SILENT_AFTER_MS = 300_000
+/** One that has been silent for longer is in a drawer. */
+const FORGOTTEN_AFTER_MS = 2 * 86_400_000
+
+/** Those that may have sold since without a network: their sales are nowhere else. */
+export async function listSilentRegisters() {
+  const before = (ms: number) => new Date(backendNow() - ms).toISOString()
+  const { data } = await supabase
+    .from('pos_devices')
+    .select('id, device_name, last_seen_at')
+    .lt('last_seen_at', before(SILENT_AFTER_MS))
+    .gt('last_seen_at', before(FORGOTTEN_AFTER_MS))
+    .order('last_seen_at', { ascending: false })
+    .limit(ROWS_READ)
+    .throwOnError()
+  return data
+}
+
+// The backend decides which rows the account sees: none of these reads has a filter.
 
 export async function listUnattributedPayments(): Promise<UnattributedPayment[]> {
   const { data } = await supabase

@@ -17,7 +17,7 @@ const timeFormat = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
-function formatTime(moment?: string | null): string {
+export function formatTime(moment?: string | null): string {
   const time = Date.parse(moment ?? '')
   return Number.isNaN(time) ? MISSING : timeFormat.format(time)
 }

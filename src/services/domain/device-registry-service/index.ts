@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { readDeviceFacts } from '@/services/platform/device/device-facts'
 import { supabase } from '@/services/platform/supabase'
 
@@ -39,7 +40,7 @@ export class DeviceRegistryService {
       await this.collectDeviceInfo(),
       userId,
       locationId,
-      new Date().toISOString(),
+      new Date(backendNow()).toISOString(),
     )
     const { error } = await supabase.from('pos_devices').upsert(record, { onConflict: 'user_id,device_uid' })
     if (!error) {

@@ -19,9 +19,9 @@ const listTickets = async (filter: LocalFilter): Promise<Ticket[]> =>
 /** Those that the member answers for. Unlike the others, as the tickets tab has them, offline too. */
 export const getTicketsForTeamMember = logged(
   'Error fetching tickets for team member:',
-  async (memberId: string, status?: TicketStatus, locationId?: Optional) => {
+  async (memberId: string, status?: TicketStatus, locationId?: Optional, isOnline?: boolean) => {
     if (!memberId) return []
-    const tickets = await fetchTicketsCacheFirst(await requireUserId(), { status, locationId })
+    const tickets = await fetchTicketsCacheFirst(await requireUserId(), { status, locationId }, isOnline)
     return tickets.filter(({ assigned_to, created_by }) => (assigned_to || created_by) === memberId)
   },
 )

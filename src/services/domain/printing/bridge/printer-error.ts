@@ -14,6 +14,9 @@ export class PrinterError extends Error {
   }
 }
 
+/** Thrown by `onSending`, by a caller who no longer wants the text. It says nothing of the printer. */
+export class PrintWithdrawn extends Error {}
+
 export const isUnclear = (error: unknown): boolean =>
   error instanceof PrinterError && error.kind === 'unclear'
 

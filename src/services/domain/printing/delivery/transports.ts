@@ -12,7 +12,7 @@ import { getPrinterConfig, isGprinter } from './config'
 import { converse, createInbox, type Inbox, type Manners, type PrintHooks } from '../bridge/conversation'
 import { preparePayloadForPrinter } from './paper-feed'
 import { patience, startClock } from '../bridge/patience'
-import { isBusy, PrinterError } from '../bridge/printer-error'
+import { isBusy, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 
 /** By the printer's id, since the start of the app. */
 const manners = new Map<string, Manners>()
@@ -42,7 +42,7 @@ async function whileBusy(printerId: string, print: () => Promise<void>): Promise
         await pause(retryWait(attempt))
         continue
       }
-      await updatePrinterStatus(printerId, false)
+      await updatePrinterStatus(printerId, error instanceof PrintWithdrawn)
       throw error
     }
   }

@@ -8,7 +8,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { withTimeLimit } from '@/utils/time'
 
 import { patience } from '../bridge/patience'
-import { isUnclear, PrinterError } from '../bridge/printer-error'
+import { isUnclear, PrinterError, PrintWithdrawn } from '../bridge/printer-error'
 import { deliver } from '../delivery'
 import { lineOf } from '../delivery/queue'
 import { forgetManners } from '../delivery/transports'
@@ -16,11 +16,12 @@ import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
 import { markAsPossibleCopy } from './copy-mark'
 import { deleteJobs, insertJobs, markJobSent, readJobs } from './table'
+import { wasVoided } from './voided-ticket'
 
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
 
-export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason' | 'heldFrom'>
+export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason' | 'hasWaited' | 'heldFrom'>
 export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
 
 const listJobs = () => usePrintJobsStore.getState().jobs
@@ -54,7 +55,7 @@ const load = () =>
       logUnkept(error)
       return []
     })
-    changeJobs((jobs) => [...left, ...jobs])
+    changeJobs((jobs) => [...left.map((job) => ({ ...job, hasWaited: true })), ...jobs])
     isLoaded = true
   })
 
@@ -91,7 +92,7 @@ async function findPrinters(): Promise<Map<string, SavedPrinter | null>> {
 }
 
 function setAside(ids: string[], reason: string) {
-  changeJobs((jobs) => jobs.map((job) => (ids.includes(job.id) ? { ...job, reason } : job)))
+  changeJobs((jobs) => jobs.map((job) => (ids.includes(job.id) ? { ...job, reason, hasWaited: true } : job)))
   for (const id of ids) tell(id, { status: 'waiting', reason })
 }
 
@@ -107,7 +108,8 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
   await lineOf(printer.id).keepTurn((line) =>
     deliver(printer, job.isSent ? markAsPossibleCopy(job.text) : job.text, undefined, {
       async onSending() {
-        if (!isKept(job)) throw new Error('Dropped')
+        if (job.hasWaited && (await wasVoided(job.ticketId))) await dropPrintJobs([job.id])
+        if (!isKept(job)) throw new PrintWithdrawn()
         changeJob(job.id, { isSent: true })
         // The kitchen does not wait for a long write of something else.
         await withTimeLimit(markJobSent(job.id), patience.end * 2, () => undefined).catch(logUnkept)

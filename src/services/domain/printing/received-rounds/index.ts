@@ -1,5 +1,6 @@
 import { fetchPaidSince } from '@/services/domain/ticket-service/backend-reads'
 import { findLatestTickets } from '@/services/domain/ticket-service/lists'
+import { backendNow } from '@/services/platform/backend-clock'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
@@ -54,7 +55,7 @@ const PAID_LATELY_MS = 1_800_000
 /** Opened and paid between two looks, a ticket is on no list of open ones. */
 async function findPaidUnseen(locationId: string, known: Memory['lines']): Promise<TicketWithItems[]> {
   if (!(await mayBeOnline())) return []
-  return fetchPaidSince(Date.now() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
+  return fetchPaidSince(backendNow() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
     console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
     return []
   })
@@ -101,6 +102,8 @@ function inTurn(ticketId: string, task: (isWritten: () => void) => Promise<unkno
 }
 
 const passes = createTaskQueue()
+/** By location. Over a slow line those before it would keep the kitchen waiting, and know no more. */
+const latestPass = new Map<string, symbol>()
 
 /**
  * Looks through the open tickets of a location, and those that were paid lately, and prints what other registers have
@@ -112,8 +115,11 @@ export const printReceivedRounds = (
   locationId: string,
   isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
   print: Print,
-): Promise<void> =>
-  passes(async () => {
+): Promise<void> => {
+  const pass = Symbol()
+  latestPass.set(locationId, pass)
+  return passes(async () => {
+    if (latestPass.get(locationId) !== pass) return
     const { starts, lines: known } = await recall(openTickets, locationId)
     const [closed, unseen] = await Promise.all([
       findClosedSince(openTickets, locationId, known),
@@ -122,7 +128,7 @@ export const printReceivedRounds = (
     const tickets = [...openTickets, ...(closed ?? []), ...unseen]
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
-      const [now, lines] = [Date.now(), tickets.flatMap(recordOf)]
+      const [now, lines] = [backendNow(), tickets.flatMap(recordOf)]
       starts.set(locationId, now)
       for (const line of known.values()) line.isOpen = false
       for (const line of lines) known.set(line.id, line)
@@ -165,6 +171,7 @@ export const printReceivedRounds = (
     for (const line of gone) line.isOpen = false
     if (gone.length > 0) await writeClosed(gone).catch(logUnkept)
   })
+}
 
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>

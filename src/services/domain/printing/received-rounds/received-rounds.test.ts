@@ -159,3 +159,31 @@ test('what was added here is not printed as an arrival; what others added to the
   expect(await read(aTicket('A', aLine('a1', 3)))).toEqual([])
   expect(await read(aTicket('A', aLine('a1', 4), aLine('a2', 1)))).toEqual(['A: 1 a1', 'A: 1 a2'])
 })
+
+test("what was saved here at the second try is taken for this register's once", async () => {
+  await read(aTicket('A', aLine('a1', 2)))
+  const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
+  addLocalTicketId('A', { a1: 1 }, { changeId: 'first' })
+  addLocalTicketId('A', { a1: 1, a2: 2 }, { changeId: 'second', earlierIds: ['first'] })
+  expect(await read(aTicket('A', aLine('a1', 3), aLine('a2', 2)))).toEqual([])
+  expect(await read(aTicket('A', aLine('a1', 4), aLine('a2', 2)))).toEqual(['A: 1 a1'])
+})
+
+test('what was added here long ago and never came back hides nothing of others', async () => {
+  await read(aTicket('A', aLine('a1', 2)))
+  const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
+  const now = Date.now()
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(now - 180_000)
+  addLocalTicketId('A', { a1: 1 })
+  clock.mockRestore()
+  addLocalTicketId('A', { a1: 1 })
+  expect(await read(aTicket('A', aLine('a1', 4)))).toEqual(['A: 1 a1'])
+})
+
+test('what others add to a ticket that was split off here just now is printed', async () => {
+  await read(aTicket('A', aLine('a1', 2)))
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId('B')
+  const part = { ...aLine('b1', 1, 'a1'), origin_id: 'a1' }
+  expect(await read(aTicket('A', aLine('a1', 1)), aTicket('B', part))).toEqual([])
+  expect(await read(aTicket('A', aLine('a1', 1)), aTicket('B', part, aLine('b2', 1)))).toEqual(['B: 1 b2'])
+})
