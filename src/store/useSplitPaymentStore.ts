@@ -12,6 +12,7 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { recordSplitPayment } from '@/services/domain/payments/record-sale'
 import { giveUpSplit, splitReferenceOf } from '@/services/domain/payments/unfinished-split'
+import { backendNow } from '@/services/platform/backend-clock'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { resetAtSignOut } from '@/store/account-stores'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
@@ -182,7 +183,7 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       const committed = [...results]
       const taken = amount ?? parts[currentIndex] ?? 0
       const teamMemberId = paid.teamMemberId ?? useTeamStore.getState().currentTeamMember?.id
-      committed[currentIndex] = { paidAt: new Date().toISOString(), ...paid, teamMemberId, amount: taken }
+      committed[currentIndex] = { paidAt: backendNow().toISOString(), ...paid, teamMemberId, amount: taken }
       set({
         results: committed,
         parts: withPaidPart(parts, currentIndex, taken),

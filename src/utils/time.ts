@@ -24,13 +24,13 @@ export function withTimeLimit<Result, Late = never>(
 const NEW_DAY_CHECK_MS = 1000
 
 /**
- * Runs it as each new day of this device begins, until the function that it gives is called. Android's timers stand still
+ * Runs it as each new day begins by that clock, until the function that it gives is called. Android's timers stand still
  * while a tablet sleeps: one that is set for midnight would come hours late.
  */
-export function onEachNewDay(task: () => void): () => void {
-  let day = new Date().toDateString()
+export function onEachNewDay(task: () => void, readNow = () => new Date()): () => void {
+  let day = readNow().toDateString()
   const timer = setInterval(() => {
-    const today = new Date().toDateString()
+    const today = readNow().toDateString()
     if (today === day) return
     day = today
     task()

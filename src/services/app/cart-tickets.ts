@@ -162,7 +162,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
   const ticket = {
     ...{ ...fields, ticketCode, items: linesOf(sale, fields.id) },
-    createdAt: new Date(backendNow()).toISOString(),
+    createdAt: backendNow().toISOString(),
     ...{ loaded: { fields: null, items: [] }, ...identityOf(sale) },
   }
   // Before the write: the backend's feed may be quicker than its answer.

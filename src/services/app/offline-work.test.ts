@@ -8,11 +8,14 @@ import { aSoda, readStock, type Soda, sodas } from '@test/soda'
 import { fetchCatalogSnapshot } from '@/services/app/catalog-snapshot-service'
 import { syncPendingInventoryMovements } from '@/services/domain/payments/inventory-sync'
 import { storeOfflinePayment } from '@/services/domain/payments/offline-payment-store'
+import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { sendSale } from '@/services/domain/payments/send-sale'
 import { adjustVariationStock } from '@/services/domain/pos-service/stock'
 import { moveStock } from '@/services/domain/pos-service/stock-moves'
 import { changeLocally } from '@/services/domain/pos-service/local-changes'
+import { filterFromPreset } from '@/services/domain/reports/filter'
+import { teamService } from '@/services/domain/team-service'
 import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRecord } from '@/services/platform/database/records'
@@ -244,6 +247,29 @@ test('on a register whose clock is hours behind, a sale comes off a count made b
   await recounts(threeHoursAgo, 5)()
   await sync()
   expect(await readStock(soda.variation.id)).toBe(5)
+})
+
+test.each([-30, 30])('with a clock that is %i hours off, sales and hours are of now', async (hours) => {
+  const now = new Date()
+  const { data: memberId } = await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId })
+  const reference = `OFF${hours}`
+  await whenClockShows(new Date(+now + hours * 3_600_000).toISOString(), async () => {
+    await supabase.from('pos_units').select('id').limit(1).throwOnError()
+    const { id } = await teamService.clockIn(memberId!)
+    await storeCashPaymentInfo({ amount: 1000, reference, cartItems: [sodas(soda, 1)], isMoneyTaken: true })
+    await teamService.clockOut(id)
+    expect(filterFromPreset('today')).toEqual(filterFromPreset('today', now))
+  })
+  await sync()
+  const { data: sales } = await supabase.from('payments').select('created_at').eq('reference', reference)
+  const { data: shifts } = await supabase
+    .from('shift_logs')
+    .select('clock_in_time, clock_out_time')
+    .order('created_at', { ascending: false })
+    .limit(1)
+  const times = [...sales!, ...shifts!].flatMap((row) => Object.values(row))
+  expect(times).toHaveLength(3)
+  for (const time of times) expect(Math.abs(Date.parse(time!) - +now)).toBeLessThan(60_000)
 })
 
 test("an item's newer price on the backend is not overwritten either", async () => {

@@ -25,7 +25,7 @@ const FORGOTTEN_AFTER_MS = 2 * 86_400_000
 
 /** Those that may have sold since without a network: their sales are nowhere else. */
 export async function listSilentRegisters() {
-  const before = (ms: number) => new Date(backendNow() - ms).toISOString()
+  const before = (ms: number) => new Date(+backendNow() - ms).toISOString()
   const { data } = await supabase
     .from('pos_devices')
     .select('id, device_name, last_seen_at')

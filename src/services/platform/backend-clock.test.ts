@@ -1,4 +1,4 @@
-import { heedBackendTime, readBackendClockAhead } from './backend-clock'
+import { backendNow, heedBackendTime, readBackendClockAhead } from './backend-clock'
 
 const HOUR_MS = 3_600_000
 const written = (time: number) => new Date(time).toUTCString()
@@ -20,4 +20,14 @@ test('hours are told from a slow line, and what no answer contradicts stays', ()
   // Somebody sets it right.
   heedBackendTime(written(noon), noon - 200, noon + 100)
   expect(Math.abs(readBackendClockAhead())).toBeLessThan(1500)
+})
+
+test('a fast clock that is set right without a network is believed', () => {
+  const noon = Date.UTC(2026, 0, 1, 12)
+  jest.useFakeTimers({ now: noon + 26 * HOUR_MS })
+  heedBackendTime(written(noon), Date.now(), Date.now())
+  expect(Math.abs(backendNow().getTime() - noon)).toBeLessThan(1500)
+  jest.setSystemTime(noon + HOUR_MS)
+  expect(backendNow().getTime()).toBe(noon + HOUR_MS)
+  jest.useRealTimers()
 })

@@ -16,6 +16,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { RADIUS, TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { toDayText } from '@/services/domain/reports/presets'
+import { backendNow } from '@/services/platform/backend-clock'
 
 import { type PickedDays, withTappedDay } from './draft'
 
@@ -69,7 +70,7 @@ function Day({
 
 /** One month at a time, in which taps choose a range of days. */
 export function RangeCalendar(range: RangeCalendarProps) {
-  const [today] = useState(() => new Date())
+  const [today] = useState(backendNow)
   const [month, setMonth] = useState(today)
   const turn = (months: number) => setMonth((shown) => addMonths(shown, months))
   return (

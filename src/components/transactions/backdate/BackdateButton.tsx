@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { IconButton } from '@/components/ui/IconButton'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useBackdateTransaction } from '@/hooks/queries/useTransactionWrites'
+import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TransactionRecord } from '@/types/transaction'
 
@@ -51,7 +52,7 @@ export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonPr
         visible={step === 'asking'}
         paymentReference={payment.reference}
         onClose={close}
-        onConfirm={() => setStep({ minDate: earliestAt(new Date()) })}
+        onConfirm={() => setStep({ minDate: earliestAt(backendNow()) })}
       />
       <BackdateDatePickerModal
         {...bounds}

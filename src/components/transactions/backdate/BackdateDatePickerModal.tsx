@@ -10,6 +10,7 @@ import { Card, Column, Row } from '@/components/ui/layout'
 import { Notice } from '@/components/ui/Notice'
 import { Page } from '@/components/ui/screen/Screen'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
+import { backendNow } from '@/services/platform/backend-clock'
 
 import { type Bounds, findRefusal, longDate, type MomentPart, withPart } from './moments'
 import { TypedMomentPrompt } from './TypedMomentPrompt'
@@ -28,7 +29,7 @@ interface OpenPicker {
   Dialog?: ComponentType<MomentDialogProps>
 }
 
-async function loadPicker(mode: MomentPart, latest = new Date()): Promise<OpenPicker> {
+async function loadPicker(mode: MomentPart, latest = backendNow()): Promise<OpenPicker> {
   try {
     return { mode, latest, Dialog: (await import('@/components/ui/form/MomentDialog')).default }
   } catch (error) {
@@ -39,7 +40,7 @@ async function loadPicker(mode: MomentPart, latest = new Date()): Promise<OpenPi
 
 function DatePickerSheet({ initialDate, onClose, onConfirm, ...bounds }: DatePickerProps) {
   const { isTablet } = usePaymentModalLayout()
-  const [selection, setSelection] = useState(() => initialDate ?? new Date())
+  const [selection, setSelection] = useState(() => initialDate ?? backendNow())
   const [refusal, setRefusal] = useState<string | null>(null)
   const [picker, setPicker] = useState<OpenPicker | null>(null)
   const open = async (mode: MomentPart) => setPicker(await loadPicker(mode, bounds.maxDate))

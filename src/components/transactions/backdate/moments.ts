@@ -3,6 +3,8 @@ import { isValid } from 'date-fns/isValid'
 import { parse } from 'date-fns/parse'
 import { set } from 'date-fns/set'
 
+import { backendNow } from '@/services/platform/backend-clock'
+
 export type MomentPart = 'date' | 'time'
 
 export interface Bounds {
@@ -15,7 +17,7 @@ export const longDate = (date: Date): string => format(date, 'EEEE, MMMM d, yyyy
 const inFull = (date: Date) => format(date, 'MMMM d, yyyy, hh:mm a')
 
 /** Why a sale cannot be moved there. */
-export function findRefusal(moment: Date, { minDate, maxDate }: Bounds, now = new Date()): string | null {
+export function findRefusal(moment: Date, { minDate, maxDate }: Bounds, now = backendNow()): string | null {
   if (moment > now) return 'The date and time cannot be later than now.'
   if (maxDate && moment > maxDate) return `The date cannot be later than ${inFull(maxDate)}.`
   if (minDate && moment < minDate) return `The date cannot be earlier than ${inFull(minDate)}.`

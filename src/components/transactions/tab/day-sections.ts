@@ -4,6 +4,7 @@ import { isSameYear } from 'date-fns/isSameYear'
 import { subDays } from 'date-fns/subDays'
 
 import { groupsOf } from '@/services/domain/reports/values'
+import { backendNow } from '@/services/platform/backend-clock'
 import type { TransactionRecord } from '@/types/transaction'
 
 export type ListElement = { type: 'header'; title: string } | { type: 'item'; data: TransactionRecord }
@@ -15,7 +16,7 @@ export function formatSectionDate(date: Date, now: Date): string {
 }
 
 /** Each local day's header, then its sales. */
-export function toDaySections(records: readonly TransactionRecord[], now = new Date()): ListElement[] {
+export function toDaySections(records: readonly TransactionRecord[], now = backendNow()): ListElement[] {
   const days = groupsOf(records, ({ created_at }) => new Date(created_at).toDateString())
   return [...days.values()].flatMap((sales): ListElement[] => [
     { type: 'header', title: formatSectionDate(new Date(sales[0]!.created_at), now) },

@@ -3,6 +3,7 @@ import { bookedLinesOf } from '@/services/domain/payments/booked-lines'
 import type { HtmlReceiptData } from '@/services/domain/receipt-service/receipt-data'
 import { describeSale } from '@/services/domain/receipt-service/sold-receipt'
 import { findOnDevice } from '@/services/domain/receipt-service/stored-receipt'
+import { backendNow } from '@/services/platform/backend-clock'
 import { mayBeOnline } from '@/services/platform/online'
 import { useAppStore } from '@/store/useAppStore'
 import { withTimeLimit } from '@/utils/time'
@@ -43,7 +44,7 @@ export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<
   // The cart still has the names that a stored line takes from the catalog.
   const items = cartItems.length > 0 ? bookedLinesOf(cartItems, { amount, discountAmount }) : kept?.items
   const payment = {
-    created_at: new Date().toISOString(),
+    created_at: backendNow().toISOString(),
     discount_id: paid.discountId,
     ...kept,
     id: sale?.payment?.id ?? '',

@@ -1,5 +1,6 @@
 import { type SaleOrigin, currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
+import { backendNow } from '@/services/platform/backend-clock'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
@@ -73,7 +74,7 @@ export function keepHandOver(params: PaymentSuccessParams, id = generateClientTx
     params,
     saleId: findSaleId(cartItems),
     part: pending === 'split' ? findDuePart() : null,
-    takenAt: new Date().toISOString(),
+    takenAt: backendNow().toISOString(),
     teamMemberId: useTeamStore.getState().currentTeamMember?.id,
     origin: currentSaleOrigin(),
     run: thisRun,

@@ -1,4 +1,5 @@
 import { formatMoney } from '@/store/format-currency'
+import { backendNow } from '@/services/platform/backend-clock'
 import { followChanges } from '@/services/platform/change-feed'
 import { queryRecords } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
@@ -21,7 +22,7 @@ async function readRecent(userId: string): Promise<PaidTicket[]> {
     .select(columns)
     .eq('user_id', userId)
     .filter('paid_again_by', 'neq', '{}')
-    .gte('updated_at', new Date(Date.now() - DAY_MS).toISOString())
+    .gte('updated_at', new Date(+backendNow() - DAY_MS).toISOString())
     .throwOnError()
   return data
 }

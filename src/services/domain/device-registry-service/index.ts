@@ -40,7 +40,7 @@ export class DeviceRegistryService {
       await this.collectDeviceInfo(),
       userId,
       locationId,
-      new Date(backendNow()).toISOString(),
+      backendNow().toISOString(),
     )
     const { error } = await supabase.from('pos_devices').upsert(record, { onConflict: 'user_id,device_uid' })
     if (!error) {

@@ -1,4 +1,5 @@
 import { requireOwner } from '@/services/domain/shared/owner'
+import { backendNow } from '@/services/platform/backend-clock'
 import { queryRecords } from '@/services/platform/database/records'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
@@ -122,7 +123,7 @@ export async function updateCreditSalePayment(
     if (!Number.isFinite(amount) || amount < 0) throw new Error('Please enter a valid amount')
     const stored = await readFromBackend(userId, paymentId)
     const { id, reference, updated_at } = stored
-    const repayment = { amount, date: new Date().toISOString(), method, note }
+    const repayment = { amount, date: backendNow().toISOString(), method, note }
     const change = repaidColumns(await withUnsentChanges(stored), repayment)
     if (!isOnline) {
       if (!(await changeOnDevice(userId, { reference }, change))) throw new Error('Payment not found')

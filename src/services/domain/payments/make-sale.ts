@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -125,7 +126,7 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   if (!userId) throw new Error('Authentication required')
   if (!isMoneyTaken) await sale.assertAllowed?.()
   const { teamMemberId, shiftLogId } = await resolvePaymentTeamContext(sale.tag, sale.attribution)
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const row = {
     created_at: sale.takenAt ?? now,
     updated_at: now,

@@ -1,4 +1,5 @@
 import { keepTicketCompletion, type PaidTicket } from '@/services/domain/ticket-service/completion'
+import { backendNow } from '@/services/platform/backend-clock'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { enqueue, type LocalChange } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
@@ -81,10 +82,11 @@ export async function storeOfflinePayment(
   const log = startLog()
   const now = new Date()
   const lines = normalizeCartItemsForPayment(cartLines)
-  const row = toPaymentRow(payment, now.toISOString())
+  const bookedAt = backendNow().toISOString()
+  const row = toPaymentRow(payment, bookedAt)
   const { reference, user_id: userId = null, location_id: locationId = null } = row
   try {
-    const items = lines.map((line) => toPaymentItemRow(line, row, now.toISOString()))
+    const items = lines.map((line) => toPaymentItemRow(line, row, bookedAt))
     const { id, stockLeft, isSecond } = await writeTransaction(async (tx) => {
       const isSecond = await isSecondPayment(tx, row)
       const stored = { ...(isSecond ? asPaidTwice(row) : row), line_count: isSecond ? 0 : items.length }

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { isNetworkAvailable } from '@/services/platform/network-probe'
 import { supabase } from '@/services/platform/supabase'
 import { withTimeLimit } from '@/utils/time'
@@ -189,7 +190,7 @@ export interface CreditSale extends SaleDetails {
 export function storeCreditSalePayment(sale: CreditSale): Promise<RecordedPayment> {
   const { reference, customerNote = '', dueDate = null } = sale
   const [total, paid] = [Number(sale.amount) || 0, Number(sale.amountPaid) || 0]
-  const date = new Date().toISOString()
+  const date = backendNow().toISOString()
   return makeSale({
     ...sale,
     amount: total,

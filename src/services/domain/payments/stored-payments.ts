@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { enqueue } from '@/services/platform/database/outbox'
 import { type Row, updateRow } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -35,7 +36,7 @@ export async function findKeptPayment(
 
 /** The backend takes a change only when it is later than what it has, and the clock may have been set back. */
 function toKeptChange(kept: PaymentRow, { provider_metadata, ...change }: PaymentChange) {
-  const changedAt = Math.max(Date.now(), Date.parse(kept.updated_at) + 1 || 0)
+  const changedAt = Math.max(backendNow().getTime(), Date.parse(kept.updated_at) + 1 || 0)
   const metadata = provider_metadata && JSON.stringify(provider_metadata)
   return { ...change, provider_metadata: metadata, updated_at: new Date(changedAt).toISOString() }
 }
@@ -74,7 +75,7 @@ export async function changeOnBackend(
 ): Promise<boolean> {
   const { data, error } = await supabase
     .from('payments')
-    .update({ ...change, updated_at: new Date().toISOString() })
+    .update({ ...change, updated_at: backendNow().toISOString() })
     .match({ ...by, user_id: userId })
     .select('reference')
     .maybeSingle()

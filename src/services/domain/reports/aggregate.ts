@@ -1,5 +1,6 @@
 import { z } from 'zod'
 
+import { backendNow } from '@/services/platform/backend-clock'
 import type {
   ExpenseReportSummary,
   ReportAudience,
@@ -75,7 +76,7 @@ export async function processDataForFilters(
   sales: readonly ReportSale[],
   rows: ReportRows,
   place: Pick<ReportAudience, 'locationId' | 'cutoff' | 'timezone'>,
-  now = new Date(),
+  now = backendNow(),
 ): Promise<ReportFigures> {
   const { items, variations, expenses } = rows
   const { totals, itemGross, countedPayments, grossPayments, netLines } = await countSales(

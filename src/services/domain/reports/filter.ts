@@ -4,6 +4,7 @@ import { parseISO } from 'date-fns/parseISO'
 import { set } from 'date-fns/set'
 import { subDays } from 'date-fns/subDays'
 
+import { backendNow } from '@/services/platform/backend-clock'
 import type { CustomReportSelection, ReportAudience, ReportFilter, ReportPreset } from '@/types/report'
 import { getBusinessDayBounds, getLocationReportConfig, type ReportSettings } from '@/utils/report-day'
 
@@ -40,7 +41,7 @@ export function filterFromSelection(selection: CustomReportSelection): ReportFil
 }
 
 /** All day, all devices, all sales. A report opens with that of "today". */
-export function filterFromPreset(preset: ReportPreset, now = new Date()): ReportFilter {
+export function filterFromPreset(preset: ReportPreset, now = backendNow()): ReportFilter {
   const { startDate, endDate } = resolvePresetRange(preset, now)
   return {
     value: REPORT_PRESETS.find(({ value }) => value === preset)!.label,

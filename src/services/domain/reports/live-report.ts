@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
+import { backendNow } from '@/services/platform/backend-clock'
 import { followChanges } from '@/services/platform/change-feed'
 import type {
   ReportAudience,
@@ -120,7 +121,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     latest.abort()
     const { signal } = (latest = new AbortController())
     if (flags) store.setState({ ...flags, firstTotals: null })
-    const filter = withCurrentDays(store.getState().filter, new Date())
+    const filter = withCurrentDays(store.getState().filter, backendNow())
     const totals = fetchTotals(filter, signal)
     return (turns = turns.then(() => takeTurn(filter, totals, signal)))
   }
@@ -138,7 +139,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
       },
     })
     // "Today" would else stand over the sales of yesterday until the first of the new day.
-    const stopDays = onEachNewDay(() => void update())
+    const stopDays = onEachNewDay(() => void update(), backendNow)
     source.outdateAll()
     void update()
     return () => {

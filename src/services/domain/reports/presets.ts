@@ -9,6 +9,7 @@ import { subDays } from 'date-fns/subDays'
 import { subMonths } from 'date-fns/subMonths'
 import { subYears } from 'date-fns/subYears'
 
+import { backendNow } from '@/services/platform/backend-clock'
 import type { ReportPreset } from '@/types/report'
 
 export const REPORT_PRESETS: readonly { value: ReportPreset; label: string }[] = [
@@ -42,7 +43,7 @@ interface DayRange {
 /** Nothing for "custom", whose days come from the calendar. */
 export function resolvePresetRange(preset: ReportPreset, now?: Date): DayRange
 export function resolvePresetRange(preset: string, now?: Date): DayRange | undefined
-export function resolvePresetRange(preset: string, now = new Date()): DayRange | undefined {
+export function resolvePresetRange(preset: string, now = backendNow()): DayRange | undefined {
   if (!Object.hasOwn(daysOfPreset, preset)) return undefined
   const [first, last] = daysOfPreset[preset as ReportPreset](now)
   return { startDate: toDayText(first), endDate: toDayText(last) }

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { getCurrentUserId } from '@/services/platform/database/records'
 
 import { inTurn, listOpenSessions } from './held-session'
@@ -13,7 +14,7 @@ async function closeSessions(locationId?: string | null): Promise<void> {
   const sessions = locationId
     ? await listOpenSessions('location_id = ?', [locationId])
     : await listOpenSessions()
-  const time = new Date().toISOString()
+  const time = backendNow().toISOString()
   for (const { id, clock_in_time, notes } of sessions) {
     // A device clock that was set back takes no hours away.
     const total_hours = clock_in_time ? Math.max(0, hoursWorked(clock_in_time, time)) : 0

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { appEvents, type AppEvents } from '@/services/platform/events'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -91,7 +92,7 @@ type Place = { id: string; name: string } | null
 
 /** The member may have clocked out at another register since. Nobody waits for the answer. */
 async function goOn({ id }: ClockSession, member: TeamMember, location: Place): Promise<void> {
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   if (!(await teamService.endIfClosedElsewhere(id))) return teamService.noteSeen(id, now)
   const { currentSession, setCurrentSession } = useTeamStore.getState()
   if (currentSession?.id !== id) return

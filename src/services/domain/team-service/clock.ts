@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { persistDebugLog } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
@@ -57,7 +58,7 @@ export async function clockIn(
     const locationId = givenLocationId || getCurrentLocationId()
     const open = await teamSyncService.getActiveOfflineClockSession(memberId)
     if (open) {
-      await teamSyncService.noteSeen(open.id, new Date().toISOString())
+      await teamSyncService.noteSeen(open.id, backendNow().toISOString())
       return takeUp(operator, open)
     }
 
@@ -67,7 +68,7 @@ export async function clockIn(
     })
     const openSession = () =>
       writeTransaction(async (tx) => {
-        const time = new Date().toISOString()
+        const time = backendNow().toISOString()
         const session = {
           id: randomUUID(),
           team_member_id: memberId,
@@ -146,7 +147,7 @@ export const clockOut = (operator: Operator, sessionId: string, notes?: Text): P
   )
 
 async function closeSession(session: ClockSession, notes: Text): Promise<ClockSession> {
-  const time = new Date().toISOString()
+  const time = backendNow().toISOString()
   const changes = {
     clock_out_time: time,
     total_hours: hoursWorked(session.clock_in_time, time),

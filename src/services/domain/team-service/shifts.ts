@@ -1,5 +1,6 @@
 import { format } from 'date-fns/format'
 
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import type { Shift, ShiftLog } from '@/types/team'
 import { logFailure } from '@/utils/errors'
@@ -94,7 +95,7 @@ export const startShift = (
 async function insertShiftLog(
   fields: Pick<ShiftLog, 'team_member_id' | 'location_id' | 'shift_id' | 'notes'>,
 ): Promise<ShiftLog> {
-  const row = { ...fields, clock_in_time: new Date().toISOString(), status: 'active' }
+  const row = { ...fields, clock_in_time: backendNow().toISOString(), status: 'active' }
   const { data } = await supabase.from('shift_logs').insert(row).select(withShift).single().throwOnError()
   return toShiftLog(data)
 }
@@ -112,7 +113,7 @@ export const endShift = (operator: Operator, shiftLogId: string): Promise<ShiftL
   })
 
 async function completeShiftLog({ id, clock_in_time }: ShiftLog): Promise<void> {
-  const time = new Date().toISOString()
+  const time = backendNow().toISOString()
   const row = {
     clock_out_time: time,
     updated_at: time,
@@ -154,7 +155,7 @@ export async function getAssignedShiftForToday(
     })
     if (answer?.[0]) return answer[0] as AssignedShift
 
-    const today = getBusinessDayMoment(new Date(), await findCutoff(locationId))
+    const today = getBusinessDayMoment(backendNow(), await findCutoff(locationId))
     const { data: assignment } = await supabase
       .from('shift_assignments')
       .select('shift:pos_shifts(*, location:pos_locations(name))')

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { insertRows, updateRow } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
@@ -18,7 +19,7 @@ let lastWriteAt = 0
 
 /** Never the same twice: the push tells by it whether a ticket was changed after its merge or split. */
 export function nextWriteTime(): string {
-  const now = Date.now()
+  const now = backendNow().getTime()
   lastWriteAt = now <= lastWriteAt && lastWriteAt - now < 1000 ? lastWriteAt + 1 : now
   return new Date(lastWriteAt).toISOString()
 }

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLineModifier } from '@/types/cart'
 import type { Json } from '@/types/database'
@@ -53,7 +54,7 @@ export const lineTotalOf = (line: TicketLineInput): number => Number(line.total_
 
 /** Without the columns of bill prints: a save leaves them as they are. */
 export function buildTicketPayload(input: TicketSaveInput) {
-  const updated_at = input.updatedAt || new Date().toISOString()
+  const updated_at = input.updatedAt || backendNow().toISOString()
   return {
     id: input.id,
     user_id: input.userId,
@@ -92,7 +93,7 @@ export const buildTicketItemPayloads = (
   ticketId: string,
   lines: readonly TicketLineInput[],
   locationId: string | null | undefined,
-  time = new Date().toISOString(),
+  time = backendNow().toISOString(),
 ) =>
   lines.map((line) => ({
     id: line.id || randomUUID(),

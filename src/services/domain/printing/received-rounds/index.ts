@@ -55,7 +55,7 @@ const PAID_LATELY_MS = 1_800_000
 /** Opened and paid between two looks, a ticket is on no list of open ones. */
 async function findPaidUnseen(locationId: string, known: Memory['lines']): Promise<TicketWithItems[]> {
   if (!(await mayBeOnline())) return []
-  return fetchPaidSince(backendNow() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
+  return fetchPaidSince(+backendNow() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
     console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
     return []
   })
@@ -128,7 +128,8 @@ export const printReceivedRounds = (
     const tickets = [...openTickets, ...(closed ?? []), ...unseen]
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
-      const [now, lines] = [backendNow(), tickets.flatMap(recordOf)]
+      // Later held against the dates of tickets from other registers.
+      const [now, lines] = [backendNow().getTime(), tickets.flatMap(recordOf)]
       starts.set(locationId, now)
       for (const line of known.values()) line.isOpen = false
       for (const line of lines) known.set(line.id, line)

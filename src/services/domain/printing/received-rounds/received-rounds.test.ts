@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import { until } from '@test/until'
+import { buildTicketPayload } from '@/services/domain/ticket-service/records'
+import { heedBackendTime } from '@/services/platform/backend-clock'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { resetAccountStores } from '@/store/account-stores'
@@ -124,6 +126,23 @@ test('a round that waits for the name of its department does not bring back the 
   await until(async () => written.length === 2)
   restart()
   expect(await read(aTicket('A', aLine('a1', 3)))).toEqual([])
+})
+
+test('a ticket of now is no older than the first look, whichever of two clocks is hours off', async () => {
+  const firstLooks: number[] = []
+  const tickets: string[] = []
+  const isWanted = (_: unknown, startedAt: number) => firstLooks.push(startedAt) > 0
+  for (const hoursFast of [3, -3, 0]) {
+    location = randomUUID()
+    heedBackendTime(new Date(Date.now() - hoursFast * 3_600_000).toUTCString(), Date.now(), Date.now())
+    tickets.push(buildTicketPayload({ id: location, userId: '', items: [], totalAmount: 0 }).created_at)
+    await read()
+    await printReceivedRounds([aTicket(location, aLine(location, 1))], location, isWanted, async () => true)
+  }
+  const [fast, slow, right] = firstLooks
+  const between = (one: number, other: number) => Math.round((one - other) / 3_600_000) || 0
+  expect([between(fast!, right!), between(slow!, right!)]).toEqual([-3, 3])
+  expect(tickets.map((time, index) => between(Date.parse(time), firstLooks[index]!))).toEqual([0, 0, 0])
 })
 
 test('one taken off and ordered again is new work', async () => {
