@@ -1,3 +1,5 @@
+import './register-settings'
+
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 
 import { dropPrintJobs } from '@/services/domain/printing/kept-jobs'

@@ -147,8 +147,8 @@ test('tables that come late find their place kept', async () => {
   jest.spyOn(tableService, 'getTablesWithStatus').mockReturnValue(noTables)
   await press('Send')
   screen.getByRole('tab', { name: 'No table' })
-  await act(async () => answer())
-  expect(screen.queryByRole('tab', { name: 'No table' })).toBeNull()
+  act(answer)
+  await waitFor(() => expect(screen.queryByRole('tab', { name: 'No table' })).toBeNull())
 })
 
 test('a dead printer does not hold up the next order, and the cashier learns of it', async () => {
