@@ -1,9 +1,10 @@
--- Puts what was added to a ticket after it was closed on the one that goes on from it. Null when that is nothing.
+-- Puts what was added to a ticket late on it or, when it is closed, on the one that goes on from it. Null when that is
+-- nothing.
 create function private.order_late(closed public.saved_orders, loaded jsonb, sent jsonb) returns uuid
 language plpgsql as $$
 declare
-  -- Found first, or made for the lines and dropped when there are none.
-  next_id uuid := private.continue_ticket(closed);
+  -- Of a closed ticket found first, or made for the lines and dropped when there are none.
+  next_id uuid := case when private.is_closed(closed.status) then private.continue_ticket(closed) else closed.id end;
   next_ticket public.saved_orders;
   is_changed boolean;
 begin
@@ -22,6 +23,9 @@ begin
   return case when is_changed then next_id end;
 end
 $$;
+
+-- A part of a ticket may be paid elsewhere while the rest is open. A payment for all of it is given back then, and what only
+-- that was for has yet to be paid with the rest.
 
 -- A register that has not heard of a discount tells a total without it. So it says which discount it has taken off.
 create or replace function public.save_ticket_with_items(
@@ -110,12 +114,15 @@ begin
 end
 $$;
 
-create or replace function public.close_ticket(
+-- A ticket may be paid after a save whose answer was lost. What that has stored is paid too, and not a round of others.
+drop function public.close_ticket(jsonb, jsonb, jsonb, uuid, uuid);
+create function public.close_ticket(
   p_ticket jsonb,
   p_items jsonb default null,
   p_loaded jsonb default null,
   p_payment_id uuid default null,
-  p_change_id uuid default null
+  p_change_id uuid default null,
+  p_earlier_ids uuid[] default '{}'
 ) returns jsonb
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -127,7 +134,14 @@ declare
   is_second boolean := false;
   is_surplus boolean := false;
   answer jsonb;
+  earlier uuid;
 begin
+  -- As in "save_ticket_with_items".
+  foreach earlier in array p_earlier_ids loop
+    if not private.note_change(owner, earlier) then
+      select coalesce(lines, p_loaded) into p_loaded from ticket_changes where user_id = owner and id = earlier;
+    end if;
+  end loop;
   select * into stored from saved_orders
   where id = (private.read_row(null::saved_orders, p_ticket)).id and user_id = owner for update;
   if not found then
@@ -173,9 +187,8 @@ begin
       update saved_orders set paid_again_by = paid_again_by || p_payment_id, updated_at = now() where id = stored.id;
       perform private.count_as_paid_twice(owner, p_payment_id);
       -- What only this payment was for is given back too, and has yet to be paid.
-      closed := private.find_live_ticket(stored.id);
-      if p_loaded is not null and private.is_closed(closed.status) then
-        perform private.order_late(closed, p_loaded, p_items);
+      if p_loaded is not null then
+        perform private.order_late(private.find_live_ticket(stored.id), p_loaded, p_items);
       end if;
     else
       if is_second then
@@ -204,3 +217,5 @@ begin
   return coalesce(answer, private.ticket_bundle(stored.id) || jsonb_build_object('paid_twice', is_surplus));
 end
 $$;
+
+grant execute on function public.close_ticket to authenticated;

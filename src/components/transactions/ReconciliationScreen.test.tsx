@@ -91,6 +91,12 @@ test('tells of a register that has been silent today, whose sales may be missing
   screen.getByText(/^Garden phone has not been online since .* What it sold since then is not here yet\.$/)
 })
 
+test('says so when it cannot tell whether other registers are silent', async () => {
+  await failNext(shop.userId, 'GET', 'pos_devices')
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(/^Whether other registers were online could not be checked/)
+})
+
 test('a clean shift is safe to close, until a pull finds a sale without a cashier', async () => {
   await hireEarlier()
   const { router } = await renderScreen(<ReconciliationScreen />)

@@ -11,7 +11,7 @@ import { CheckSection } from './reconciliation/CheckSection'
 import { DriftRow, DuplicateRow, formatTime, PaymentRow } from './reconciliation/rows'
 
 export function ReconciliationScreen() {
-  const { unsent, unattributed, duplicates, drift, silentRegisters, ...review } = useReconciliation()
+  const { unsent, unattributed, duplicates, drift, silent, ...review } = useReconciliation()
   const { issueCount, isClear, isRefreshing, refresh } = review
   return (
     <Screen
@@ -34,7 +34,13 @@ export function ReconciliationScreen() {
             text={`${counted(issueCount, 'issue')} require attention before closing.`}
           />
         )}
-        {silentRegisters.map(({ id, device_name, last_seen_at }) => (
+        {silent.error !== null && (
+          <Notice
+            tone="warning"
+            text="Whether other registers were online could not be checked. They may have sales that are not here yet."
+          />
+        )}
+        {silent.rows.map(({ id, device_name, last_seen_at }) => (
           <Notice
             key={id}
             tone="warning"

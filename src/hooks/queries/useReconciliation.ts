@@ -50,7 +50,7 @@ export function useReconciliation() {
     unattributed,
     duplicates,
     drift,
-    silentRegisters: silent.rows,
+    silent,
     issueCount,
     isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
     isRefreshing,

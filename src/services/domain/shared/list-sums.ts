@@ -28,7 +28,7 @@ async function ask() {
  * What the backend has of these lists: the same text as long as none of their rows is written, added or deleted. Asked
  * before the lists are read, it can't hide a change that comes in between. Null when the backend does not tell.
  */
-export async function sumLists(...lists: List[]): Promise<string | null> {
+async function sumLists(...lists: List[]): Promise<string | null> {
   const sums = await (asking ??= ask())
   return sums && lists.map((list) => sums[list] ?? 0).join()
 }
