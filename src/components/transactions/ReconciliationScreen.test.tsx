@@ -76,7 +76,7 @@ test.each(['one person', 'a cashier and a storefront'])('an ordinary day of %s e
   expect((await shop.read('payments')).length).toBe(who === 'one person' ? 2 : 4)
 })
 
-test('tells of a register that has been silent today, whose sales may be missing', async () => {
+test('is not called safe while a register is silent whose sales may be missing, nor is that an issue', async () => {
   const add = (device_name: string, minutesAgo: number) =>
     shop.add('pos_devices', {
       ...{ device_name, device_uid: device_name },
@@ -86,15 +86,28 @@ test('tells of a register that has been silent today, whose sales may be missing
   await add('Garden phone', 60)
   await add('Old tablet', 3 * 24 * 60)
   await renderScreen(<ReconciliationScreen />)
-  await screen.findByText(SAFE)
+  await screen.findByText(
+    /^Garden phone has not been online since .* What it sold since then is not here yet\.$/,
+  )
+  await waitFor(() => expect(screen.queryAllByText('All clear').length).toBe(3))
   expect(screen.getAllByText(/has not been online since/)).toHaveLength(1)
-  screen.getByText(/^Garden phone has not been online since .* What it sold since then is not here yet\.$/)
+  expect(screen.queryByText(SAFE)).toBeNull()
+  expect(screen.queryByText(/require attention/)).toBeNull()
+
+  await shop.client
+    .from('pos_devices')
+    .update({ last_seen_at: new Date().toISOString() })
+    .eq('device_uid', 'Garden phone')
+  await press('Refresh')
+  await screen.findByText(SAFE)
 })
 
 test('says so when it cannot tell whether other registers are silent', async () => {
   await failNext(shop.userId, 'GET', 'pos_devices')
   await renderScreen(<ReconciliationScreen />)
   await screen.findByText(/^Whether other registers were online could not be checked/)
+  await waitFor(() => expect(screen.queryAllByText('All clear').length).toBe(3))
+  expect(screen.queryByText(SAFE)).toBeNull()
 })
 
 test('a clean shift is safe to close, until a pull finds a sale without a cashier', async () => {

@@ -12,7 +12,7 @@ import { DriftRow, DuplicateRow, formatTime, PaymentRow } from './reconciliation
 
 export function ReconciliationScreen() {
   const { unsent, unattributed, duplicates, drift, silent, ...review } = useReconciliation()
-  const { issueCount, isClear, isRefreshing, refresh } = review
+  const { issueCount, isClear, mayLackSales, isRefreshing, refresh } = review
   return (
     <Screen
       title="Reconciliation"
@@ -21,17 +21,18 @@ export function ReconciliationScreen() {
       actions={<IconButton icon="refresh" label="Refresh" disabled={isRefreshing} onPress={refresh} />}
     >
       <Page refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={() => void refresh()} />}>
-        {isClear ? (
-          <Notice
-            tone="success"
-            icon="checkmark-circle"
-            text="No discrepancies found — safe to close shift."
-          />
-        ) : (
+        {!isClear && (
           <Notice
             tone="danger"
             icon="warning"
             text={`${counted(issueCount, 'issue')} require attention before closing.`}
+          />
+        )}
+        {isClear && !mayLackSales && (
+          <Notice
+            tone="success"
+            icon="checkmark-circle"
+            text="No discrepancies found — safe to close shift."
           />
         )}
         {silent.error !== null && (

@@ -53,6 +53,8 @@ export function useReconciliation() {
     silent,
     issueCount,
     isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
+    /** No check can find the sales of a register that is silent. */
+    mayLackSales: silent.rows.length > 0 || silent.error !== null,
     isRefreshing,
     async refresh(): Promise<void> {
       setRefreshing(true)

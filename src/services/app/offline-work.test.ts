@@ -21,6 +21,7 @@ import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/databa
 import { insertRecord } from '@/services/platform/database/records'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 
 import { syncService } from '@/services/sync/sync-run'
@@ -74,6 +75,8 @@ async function whenClockShows(time: string, work: () => Promise<unknown>) {
     now: new Date(at(time)),
     doNotFake: ['nextTick', 'setImmediate', 'setTimeout', 'queueMicrotask'],
   })
+  // Or the clock would be taken for one that has lost its time.
+  kvStorage.remove('backend-clock')
   await work().finally(() => jest.useRealTimers())
 }
 

@@ -31,3 +31,27 @@ test('a fast clock that is set right without a network is believed', () => {
   expect(backendNow().getTime()).toBe(noon + HOUR_MS)
   jest.useRealTimers()
 })
+
+test('a clock that lost its time with the power goes on from the last answer, until it is set right', () => {
+  const noon = Date.UTC(2026, 0, 1, 12)
+  const reset = Date.UTC(2020, 0, 1)
+  jest.useFakeTimers({ now: noon })
+  heedBackendTime(written(noon), noon, noon)
+  const expectHour = (hour: number) =>
+    expect(Math.abs(+backendNow() - noon - hour * HOUR_MS)).toBeLessThan(61_000)
+
+  jest.setSystemTime(reset)
+  expectHour(0)
+  jest.setSystemTime(reset + 3 * HOUR_MS)
+  expectHour(3)
+  jest.setSystemTime(noon + 5 * HOUR_MS)
+  expectHour(5)
+
+  // The backend answers before the network has set the clock.
+  jest.setSystemTime(reset)
+  heedBackendTime(written(noon + 6 * HOUR_MS), reset, reset)
+  expectHour(6)
+  jest.setSystemTime(noon + 7 * HOUR_MS)
+  expectHour(7)
+  jest.useRealTimers()
+})

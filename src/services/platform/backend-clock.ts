@@ -1,16 +1,39 @@
 import { kvStorage } from './kv-storage'
 
-const KEY = 'backend-clock-ahead'
+const KEY = 'backend-clock'
+const MINUTE_MS = 60_000
+const DAY_MS = 86_400_000
 
-let lastAnswerAt = -Infinity
+/** The times are by this device's clock. */
+interface Heard {
+  /** By how many milliseconds the backend's clock was ahead. */
+  ahead: number
+  /** To the minute. */
+  answeredAt: number
+  /** When the clock was first found to have lost its time since. */
+  resetAt?: number
+}
 
-const readKnown = (): number => Number(kvStorage.getString(KEY)) || 0
+const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, answeredAt: 0 }
 
 /**
  * In milliseconds. The clock of a cheap tablet may be hours off, also when it starts without a network. One that has
- * gone back since the last answer was set by somebody who looked at it.
+ * gone back since the last answer was set by somebody who looked at it, unless it shows more than a day before that
+ * answer: it has lost its time with the power. Then the time goes on from the answer, until the clock is set right.
  */
-export const readBackendClockAhead = (): number => (Date.now() < lastAnswerAt ? 0 : readKnown())
+export function readBackendClockAhead(): number {
+  const heard = readHeard()
+  const { ahead, answeredAt } = heard
+  const now = Date.now()
+  const writtenAt = answeredAt + ahead
+  if (now < answeredAt && writtenAt - now > DAY_MS) {
+    const resetAt = Math.min(now, heard.resetAt ?? now)
+    if (resetAt !== heard.resetAt) kvStorage.setJSON(KEY, { ...heard, resetAt })
+    return writtenAt - resetAt
+  }
+  const isSetRight = now < answeredAt || (ahead > DAY_MS && now >= writtenAt)
+  return isSetRight ? 0 : ahead
+}
 
 /**
  * The time for whatever others read later, such as a sale or a clock-in, and for what "today" is. By a wrong clock of
@@ -22,8 +45,8 @@ export const backendNow = (): Date => new Date(Date.now() + readBackendClockAhea
 export function heedBackendTime(written: string | null, askedAt: number, answeredAt: number): void {
   const second = Date.parse(written ?? '')
   if (Number.isNaN(second)) return
-  const known = readKnown()
-  lastAnswerAt = answeredAt
-  const ahead = Math.min(Math.max(known, second - answeredAt), second + 1000 - askedAt)
-  if (ahead !== known) kvStorage.setString(KEY, String(ahead))
+  const known = readHeard()
+  const ahead = Math.min(Math.max(known.ahead, second - answeredAt), second + 1000 - askedAt)
+  if (ahead !== known.ahead || Math.abs(answeredAt - known.answeredAt) > MINUTE_MS)
+    kvStorage.setJSON(KEY, { ahead, answeredAt })
 }

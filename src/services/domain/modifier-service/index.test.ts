@@ -114,13 +114,17 @@ test('what was changed elsewhere is not offered any more offline', async () => {
   expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat']])
 })
 
-test('on a line that does not answer, options that are on the device are there at once', async () => {
+test('on a line that does not answer, nobody waits for options that are on the device, or for deleted ones', async () => {
   const { id } = await createModifierGroup(milk)
+  const { id: sizeId } = await createModifierGroup({ name: 'Size' })
   await setItemModifierGroups(chai, [id])
+  await setItemModifierGroups(ugali, [sizeId])
+  await deleteModifierGroup(sizeId)
   await getItemIdsWithModifiers()
   const line = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
   const start = performance.now()
   expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat', 'Soy']])
+  expect(await getModifierGroupsForItem(ugali)).toEqual([])
   expect(performance.now() - start).toBeLessThan(1500)
   line.mockRestore()
 })

@@ -147,7 +147,8 @@ export async function getModifierGroupsForItem(
     console.error('Error reading the copies of modifier groups:', error)
     return []
   })
-  const kept = groupsByItem(copies).get(itemId)
+  const areGone = copies.length > 0 && copies.every(({ group }) => group?.is_active === false)
+  const kept = areGone ? [] : groupsByItem(copies).get(itemId)
   if (!kept) return (await getModifierGroupsForItems([itemId])).get(itemId) ?? []
   void renewGroupsOfItem(itemId, kept, onChanged).catch((error) =>
     console.warn('The modifier groups of an item could not be renewed:', error),

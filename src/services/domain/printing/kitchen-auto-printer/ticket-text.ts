@@ -1,4 +1,5 @@
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
+import { backendNow } from '@/services/platform/backend-clock'
 
 import { KITCHEN_COMMANDS } from '../layouts/commands'
 import { LINE_WIDTH, notePieces, ticketTime } from '../layouts/formats'
@@ -56,7 +57,7 @@ export const buildEscPosTicket = (
     `${heading(resolveDepartmentLabel(departmentName))}\n`,
     heading(formatTicketDisplayId(meta)),
     `${heading(meta.ticketName ?? '', SIZE_WIDE)}\n`,
-    line(ticketTime(meta.date ?? new Date())),
+    line(ticketTime(meta.date ?? backendNow())),
     meta.teamMemberName ? line(meta.teamMemberName) : '',
     `${ALIGN_CENTER}\n${dots}\n\n${INIT}`,
     ...items.map(itemText),
