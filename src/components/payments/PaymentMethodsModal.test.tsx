@@ -1,12 +1,18 @@
 import { startKenyanGateway } from '@test/kenyan-gateway'
 import { answerAlert, toasts } from '@test/notices'
+import { openShop } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
+import { aSoda, sodas, stockOnDevice } from '@test/soda'
 import { act, fireEvent, screen } from '@testing-library/react-native'
 import type { ComponentProps } from 'react'
 import { Modal } from 'react-native'
 
+import { publishStock } from '@/services/app/catalog-publication'
 import { findHandOver } from '@/services/app/checkout/kept-hand-over'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
@@ -168,6 +174,26 @@ test('in Kenya, mobile money opens once its gateway is set up', async () => {
   await press('M-Pesa Kenya', 'tab')
   expect(screen.getByRole('header', { name: '$100.00 - M-Pesa Kenya' })).toBeVisible()
   await gateway.close()
+})
+
+test('what another register sells meanwhile is refused before the customer pays, and sold once it is back', async () => {
+  const soda = aSoda('asha')
+  await stockOnDevice(soda)
+  const { item, variation } = soda
+  const whole = queryKeys.items.list({ includeInactive: false, locationId: openShop() })
+  queryClient.setQueryData(whole, [{ ...item, variations: [variation] }])
+  await charge({ cartItems: [sodas(soda, 2)] as unknown as CartLine[] })
+  await press('Lipa Namba')
+
+  async function leave(stock_quantity: number) {
+    await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = ?', [stock_quantity])
+    act(() => publishStock([{ id: variation.id, item_id: item.id, stock_quantity }]))
+  }
+  await leave(1)
+  expect(await screen.findByText('Insufficient stock for Soda. Available: 1, requested: 2.')).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Halotel, Halotel Money' })).toBeNull()
+  await leave(2)
+  expect(await screen.findByRole('button', { name: 'Halotel, Halotel Money' })).toBeVisible()
 })
 
 test('a type that is switched off in the settings is gone in the picker', async () => {

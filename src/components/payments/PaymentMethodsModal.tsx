@@ -16,6 +16,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 
 import { PickerBody } from './picker/PickerBody'
+import { useShortage } from './picker/useShortage'
 import { useTicketClosure } from './picker/useTicketClosure'
 import { headerOf, MAIN_LIST, type PickerView, viewBefore } from './picker/views'
 import { saleOf } from './sale-of'
@@ -49,10 +50,14 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
   const amount = useSplitPaymentStore((split) => (split.isActive ? split.currentAmount() : sale.amount))
   const isPartlyPaid = useSplitPaymentStore((split) => split.results.length > 0)
   const closure = useTicketClosure(findTicketIdOf(sale.cartItems))
-  // A split that has taken money may be finished: only then is that money recorded.
-  const refusal = isPartlyPaid ? null : closure
+  const shortage = useShortage(sale.cartItems)
 
   const [{ view, from }, setStep] = useState({ view: MAIN_LIST, from: 0 })
+  // Where a phone is asked to pay, it may be this very sale that has taken the last piece.
+  const isPaying = view.name === 'finalize' || view.name === 'mobileMoney' || view.name === 'creditSale'
+  // A split that has taken money may be finished: only then is that money recorded.
+  const refusal = isPartlyPaid ? null : (closure ?? (isPaying ? null : shortage))
+
   const navigateInPlace = (next: PickerView, direction = 'forward') =>
     setStep({ view: next, from: direction === 'back' ? -width : width })
   useSecondTapShield(view.name)

@@ -40,13 +40,24 @@ test('a wrong PIN is told, the right one hands the register over', async () => {
   expect(useTeamStore.getState().teamPinValidated).toBe(true)
 })
 
+const type = (text: string) => fireEvent.changeText(screen.getByTestId('hardware-digits'), text)
+
 test('a keyboard types too', async () => {
-  const type = (text: string) => fireEvent.changeText(screen.getByTestId('hardware-digits'), text)
   type('1')
   type('1x')
   type('')
   entered(0)
   for (const text of ['1', '12', '123', '1234']) type(text)
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
+})
+
+test('a scanned code is nobody’s PIN, whatever it begins with', async () => {
+  const code = '1234100000018'
+  for (let end = 1; end <= code.length; end++) type(code.slice(0, end))
+  await waitFor(() => entered(0))
+  expect(screen.getByRole('button', { name: '1' })).toBeVisible()
+  expect(onClose).not.toHaveBeenCalled()
+  press('1', '2', '3', '4')
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
 })
 

@@ -19,6 +19,7 @@ import { reasonOf } from '@/utils/errors'
 import { HardwareDigits } from './HardwareDigits'
 import { PinDots } from './PinDots'
 import { PinKeypad } from './PinKeypad'
+import { usePinDigits } from './usePinDigits'
 
 const SUBMISSION_DELAY_MS = 100
 const ERROR_FLASH_MS = 500
@@ -50,7 +51,7 @@ function PasscodePad({
   invalidMessage = 'Invalid passcode',
 }: PasscodePadProps) {
   const palette = usePalette()
-  const [code, setCode] = useState('')
+  const code = usePinDigits(maxLength)
   const [error, setError] = useState<string | null>(null)
   const [isFlashing, setFlashing] = useState(false)
   /** A code can be corrected, and sent again, while the one before is being checked. */
@@ -64,21 +65,17 @@ function PasscodePad({
     }
   }, [])
 
-  const enter = (digit: string) => {
-    if (/^\d$/.test(digit)) setCode((held) => (held.length < maxLength ? held + digit : held))
-  }
-  const erase = () => setCode((held) => held.slice(0, -1))
   const submit = async () => {
     let refusal = invalidMessage
     setChecks((running) => running + 1)
-    const isValid = await tryPin(async () => validateCode(code)).catch((failure: unknown) => {
+    const isValid = await tryPin(async () => validateCode(code.typed)).catch((failure: unknown) => {
       refusal = reasonOf(failure)
       return false
     })
     // Whoever has closed the pad meanwhile no longer wants the step that it protects.
     if (!isShown.current) return
     setChecks((running) => running - 1)
-    setCode('')
+    code.clear()
     if (isValid) {
       setError(null)
       onSuccess()
@@ -88,7 +85,7 @@ function PasscodePad({
       vibrateRefusal()
     }
   }
-  useTimeout(submit, code.length === maxLength ? SUBMISSION_DELAY_MS : null)
+  useTimeout(submit, code.isComplete ? SUBMISSION_DELAY_MS : null)
   useTimeout(() => setFlashing(false), isFlashing ? ERROR_FLASH_MS : null)
 
   return (
@@ -105,7 +102,7 @@ function PasscodePad({
           ]}
         >
           {/* The first to be offered the focus, or Enter after the last digit would press "Close". */}
-          <HardwareDigits digits={code} onDigit={enter} onDelete={erase} />
+          <HardwareDigits digits={code.typed} onDigit={code.type} onDelete={code.erase} />
           <View style={[styles.header, { borderColor: palette.borderColor }]}>
             <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.slot}>
               <Ionicons name="close" size={24} color={palette.text} />
@@ -122,13 +119,13 @@ function PasscodePad({
             </ThemedText>
             <Animated.View style={isFlashing && shake(ERROR_FLASH_MS)}>
               <PinDots
-                entered={code.length}
+                entered={code.entered}
                 length={maxLength}
                 color={isFlashing ? palette.error : palette.text}
               />
             </Animated.View>
             <View style={styles.keypad}>
-              <PinKeypad onDigit={enter} onDelete={erase} />
+              <PinKeypad onDigit={code.tap} onDelete={code.erase} />
             </View>
           </View>
         </View>

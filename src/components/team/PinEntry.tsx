@@ -15,6 +15,7 @@ import { HardwareDigits } from './HardwareDigits'
 import { PIN_LENGTH } from './pin'
 import { PinDots } from './PinDots'
 import { PinKeypad } from './PinKeypad'
+import { usePinDigits } from './usePinDigits'
 
 /** Long enough to see the fourth dot. */
 const SUBMISSION_DELAY_MS = 200
@@ -23,36 +24,40 @@ const SUBMISSION_DELAY_MS = 200
 export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => void }) {
   const palette = usePalette()
   const { notifyActivity } = useActivityDetection()
-  const [digits, setDigits] = useState('')
+  const pin = usePinDigits(PIN_LENGTH)
   const [error, setError] = useState<string | null>(null)
   const [isBusy, setBusy] = useState(false)
 
-  const enter = (digit: string) => {
+  const tap = (digit: string) => {
     notifyActivity()
-    if (/^\d$/.test(digit)) setDigits((held) => (held.length < PIN_LENGTH ? held + digit : held))
+    pin.tap(digit)
+  }
+  const type = (digit: string) => {
+    notifyActivity()
+    pin.type(digit)
   }
   const erase = () => {
     notifyActivity()
-    setDigits((held) => held.slice(0, -1))
+    pin.erase()
     setError(null)
   }
   const submit = async () => {
     setBusy(true)
     setError(null)
-    const result = await clockInWithPin(digits)
-    setDigits('')
+    const result = await clockInWithPin(pin.typed)
+    pin.clear()
     if ('member' in result) onSignedIn(result.member)
     else setError(result.error)
     setBusy(false)
   }
-  useTimeout(submit, digits.length === PIN_LENGTH ? SUBMISSION_DELAY_MS : null)
+  useTimeout(submit, pin.isComplete ? SUBMISSION_DELAY_MS : null)
 
   return (
     <View style={styles.body}>
       <ThemedText accessibilityRole="header" style={styles.heading}>
         Enter passcode
       </ThemedText>
-      <PinDots entered={digits.length} length={PIN_LENGTH} color={palette.text} />
+      <PinDots entered={pin.entered} length={PIN_LENGTH} color={palette.text} />
       <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.danger }]}>
         {error}
       </ThemedText>
@@ -61,8 +66,8 @@ export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => v
           <FullScreenLoader backgroundColor={BRAND_ACCENT} />
         ) : (
           <>
-            <PinKeypad onDigit={enter} onDelete={erase} />
-            <HardwareDigits digits={digits} onDigit={enter} onDelete={erase} />
+            <PinKeypad onDigit={tap} onDelete={erase} />
+            <HardwareDigits digits={pin.typed} onDigit={type} onDelete={erase} />
           </>
         )}
       </View>

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 import { aSoda, readStock, type Soda, sodas as aSoldLine, stockOnBackend, stockOnDevice } from '@test/soda'
 import { executeSelectQuery, getDatabase, safeExecuteQuery } from '@/services/platform/database/engine'
@@ -12,7 +14,7 @@ import { syncPendingOfflinePayments } from './offline-payment-sync'
 import { generateClientTxnId, generateUniqueReference } from './payment-record'
 import * as recorders from './record-sale'
 import { sendEarlierSales } from './send-sale'
-import { flushInventoryMovementsBestEffort } from './stock'
+import { assertSufficientLocalVariationStock, flushInventoryMovementsBestEffort } from './stock'
 
 let owner: string
 let soda: Soda
@@ -284,6 +286,18 @@ test('more than there is: refused, or recorded where that is allowed', async () 
 
   useCheckoutSettingsStore.setState({ allowOutOfStockSales: true })
   await sellEleven()
+  await flushInventoryMovementsBestEffort()
+  expect(await read()).toMatchObject({
+    sales: [{ amount: 11000 }],
+    movements: [{ quantity_delta: -11, allow_negative: true }],
+    stock: 0,
+  })
+})
+
+test('what guests have had is paid for, though another register has sold the last piece since', async () => {
+  const cartItems = sodas(11).map((line) => ({ ...line, ticketId: randomUUID() }))
+  await assertSufficientLocalVariationStock(cartItems)
+  await recorders.storeCashPaymentInfo({ amount: 11000, reference, cartItems })
   await flushInventoryMovementsBestEffort()
   expect(await read()).toMatchObject({
     sales: [{ amount: 11000 }],

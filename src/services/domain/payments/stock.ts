@@ -71,19 +71,39 @@ const shortageText = ({ itemName, quantity }: SaleStockRequirement, available: n
     ? `Insufficient stock for ${itemName}. Available: ${available}, requested: ${quantity}.`
     : `${itemName} is out of stock.`
 
-/** Throws, in words for the cashier, when this device does not have what is sold. */
-export async function assertSufficientLocalVariationStock(lines: readonly SaleLine[]): Promise<void> {
-  if (useCheckoutSettingsStore.getState().allowOutOfStockSales) return
+/** What is on a ticket may be eaten by now, and refused it could never be paid. */
+const mayExceedStock = (lines: readonly SaleLine[]): boolean =>
+  useCheckoutSettingsStore.getState().allowOutOfStockSales || lines.some(({ ticketId }) => ticketId)
+
+/** The first that this device does not have, or does not know. */
+async function findRefused(lines: readonly SaleLine[]) {
+  if (mayExceedStock(lines)) return null
   for (const requirement of buildTrackedCartStockRequirements(lines)) {
     const check = await validateLocalVariationStock(requirement.variationId, requirement.quantity)
-    if (check.ok) continue
-    if (check.reason === 'not_found') {
-      throw new Error(
-        `Cannot confirm stock for ${requirement.itemName}. Please refresh inventory and try again.`,
-      )
-    }
-    throw new Error(shortageText(requirement, check.available))
+    if (!check.ok) return { ...check, requirement }
   }
+  return null
+}
+
+/** What this device has too little of, in words for the cashier. Null also where it cannot tell. */
+export async function findShortage(lines: readonly SaleLine[]): Promise<string | null> {
+  const refused = await findRefused(lines)
+  return refused?.reason === 'insufficient_stock'
+    ? shortageText(refused.requirement, refused.available)
+    : null
+}
+
+/** Throws, in words for the cashier, when this device does not have what is sold. */
+export async function assertSufficientLocalVariationStock(lines: readonly SaleLine[]): Promise<void> {
+  const refused = await findRefused(lines)
+  if (!refused) return
+  const { requirement, reason, available } = refused
+  if (reason === 'not_found') {
+    throw new Error(
+      `Cannot confirm stock for ${requirement.itemName}. Please refresh inventory and try again.`,
+    )
+  }
+  throw new Error(shortageText(requirement, available))
 }
 
 // The sale itself
@@ -109,7 +129,7 @@ export async function decrementCartVariationStock(
   { tag, reference, userId, locationId, now = new Date(), isMoneyTaken }: Sold,
 ): Promise<StockChange[]> {
   const requirements = buildTrackedCartStockRequirements(lines)
-  const allowOutOfStockSales = isMoneyTaken || useCheckoutSettingsStore.getState().allowOutOfStockSales
+  const allowOutOfStockSales = isMoneyTaken || mayExceedStock(lines)
   const options = { allowOutOfStockSale: allowOutOfStockSales }
   const checks = await decrementStock(tx, requirements, options, now)
   for (const [index, { variationId, ok, reason, available }] of checks.entries()) {

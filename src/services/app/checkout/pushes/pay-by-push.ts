@@ -88,7 +88,10 @@ export async function holdPush<Result>({ key }: Push, sheet: WaitingSheet, work:
 
 const POLLS = 36
 
-/** Records the push when it is paid, also when the sheet is closed. Throws what the cashier is to read. */
+/**
+ * Records the push when it is paid, also when the sheet is closed. Throws what the cashier is to read: by a closed sheet
+ * only a refusal. What is not known then is asked in the background, and would seem to be the next sale's error.
+ */
 export function waitForPush(
   push: KnownPush,
   till: Till,
@@ -101,7 +104,10 @@ export function waitForPush(
   }
   return holdPush(push, sheet, async () => {
     for (let poll = 0; poll < POLLS && isAwaitedHere(); poll++) {
-      const status = await read(push)
+      const status = await read(push).catch((error: unknown) => {
+        if (sheet.isShown()) throw error
+      })
+      if (!status) return
       if (status === 'paid') return settlePaidPush(push, till)
       if (status !== 'open' && isAwaitedHere()) {
         forgetPush(push)
@@ -109,6 +115,7 @@ export function waitForPush(
       }
       await wait(POLL_EVERY_MS)
     }
-    if (isAwaitedHere()) throw new Error('Timed out waiting for mobile money confirmation.')
+    if (isAwaitedHere() && sheet.isShown())
+      throw new Error('Timed out waiting for mobile money confirmation.')
   })
 }

@@ -262,6 +262,21 @@ test('the next customer with the same goods gets a push of their own', async () 
   expect(lines()).toHaveLength(1)
 })
 
+test.each([
+  { what: 'the line fails', fail: () => gateway.answerWith(() => 'drop') },
+  { what: 'the customer takes long', fail: () => undefined },
+])('the sheet closed, $what: no error troubles the next sale, and the phone still pays', async ({ fail }) => {
+  await press(() => {
+    isShown = false
+    fail()
+  })
+  gateway.answerWith(gateway.answer)
+  pay()
+  await checkLeftPushes(till)
+  await expectOneSale()
+  expect(told()).toEqual(['Payment Successful'])
+})
+
 test("the sheet closed: it completes its own ticket, says so and leaves the next customer's cart", async () => {
   const [own, next] = [await openTicket(), await openTicket()]
   const sodas: CartLine[] = lines()
