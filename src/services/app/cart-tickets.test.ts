@@ -372,6 +372,19 @@ describe('paying', () => {
     await completed(id)
   })
 
+  test('leaves open what others have added to a ticket whose answer was lost', async () => {
+    loseNextAnswer()
+    await saveAsTicket(cart, table)
+    const [{ id }] = await shop.read('saved_orders')
+    const other = createCart()
+    await other.getState().recallOrder(id)
+    other.getState().addItem(milk)
+    await updateTicket(other, table)
+    await pay()
+    await completed(id)
+    expect(await shop.read('saved_orders', { status: 'active' })).toMatchObject([{ total_amount: 1000 }])
+  })
+
   test('closes the round that an update has stored though its answer was lost', async () => {
     const id = await saveAndRecall()
     sale().addItem(milk)

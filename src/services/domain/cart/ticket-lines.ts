@@ -124,7 +124,9 @@ export function paidLinesOf(
   locationId: string | null,
 ): PaidLines | undefined {
   const loaded = lines.flatMap(({ ticketLine, takenOff = [] }) => [ticketLine ?? [], takenOff].flat())
-  if (loaded.length === 0) return undefined
+  const earlierIds = distinct(lines.flatMap(({ unansweredSaveIds = [] }) => unansweredSaveIds))
+  // A new ticket whose answer was lost was never loaded: what others have added to it is theirs all the same.
+  if (loaded.length === 0 && earlierIds.length === 0) return undefined
   const items = lines.map((line) => ({
     ...line,
     id: ticketLineIdOf(ticketId, line),
@@ -133,6 +135,6 @@ export function paidLinesOf(
   return {
     items: toLineRows(ticketId, items, locationId),
     loaded: toLineRows(ticketId, loaded, locationId),
-    earlierIds: distinct(lines.flatMap(({ unansweredSaveIds = [] }) => unansweredSaveIds)),
+    earlierIds,
   }
 }

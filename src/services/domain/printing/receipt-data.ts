@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { parseJsonList } from '@/utils/json'
 
 export interface ReceiptItemModifier {
@@ -188,7 +189,7 @@ export function createReceiptDataFromPayment(input: ReceiptDataInput): ReceiptDa
     paymentMethod: input.paymentMethod,
     paymentType: input.paymentType,
     change: input.changeAmount ?? 0,
-    timestamp: new Date(),
+    timestamp: backendNow(),
     customerName: input.customerName,
     contactEmail: input.contactEmail,
     contactPhone: input.contactPhone,

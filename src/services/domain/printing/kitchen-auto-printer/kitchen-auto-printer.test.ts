@@ -4,9 +4,8 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { printedAt } from '@test/receipts'
 import { until } from '@test/until'
 
-import { backendNow, heedBackendTime } from '@/services/platform/backend-clock'
+import * as backendClock from '@/services/platform/backend-clock'
 import { randomUUID } from '@/services/platform/device/random'
-import { kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
@@ -15,7 +14,6 @@ import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { Department } from '@/types/catalog'
 
 import { ThermalPrinterService } from '..'
-import { ticketTime } from '../layouts/formats'
 import { KitchenAutoPrinter, type KitchenTicketMeta } from '.'
 
 const { printForNewTicket, printForTicketUpdate } = KitchenAutoPrinter
@@ -126,15 +124,13 @@ test('two departments on one printer are one job of two slips', async () => {
   expect(result).toEqual({ status: 'printed' })
 })
 
-test("a slip has the backend's time: by that of a tablet hours behind, the kitchen would take it for an old one", async () => {
-  const now = Date.now()
-  const threeHoursOn = new Date(now + 3 * 3_600_000)
-  heedBackendTime(threeHoursOn.toUTCString(), now, now)
-  const times = [ticketTime(threeHoursOn)]
-  await printForNewTicket([soda], { ...meta, date: undefined })
-  times.push(ticketTime(backendNow()))
-  expect(times.some((time) => kitchen.jobs[0]!.includes(time))).toBe(true)
-  kvStorage.remove('backend-clock')
+test('slips and bills tell the time of the shop, not that of a tablet whose clock is wrong', async () => {
+  jest.spyOn(backendClock, 'backendNow').mockReturnValue(printedAt)
+  await printForNewTicket([burgers(1)], { ...meta, date: undefined })
+  expect(kitchen.jobs).toEqual([expect.stringContaining('05/03/2026')])
+  const shop = { businessName: 'Shop', businessAddress: '', ownerName: 'Amina' }
+  const bill = { ...shop, receiptNumber: '1', amount: 5, paymentMethod: 'UNPAID BILL', paymentType: '' }
+  expect(ThermalPrinterService.createReceiptDataFromPayment(bill).timestamp).toEqual(printedAt)
 })
 
 test.each([

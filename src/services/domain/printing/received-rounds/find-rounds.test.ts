@@ -16,6 +16,7 @@ const mergedInto = (id: string) => ({
 const before = [
   aTicket('A', [aLine('a1', 3, 'pilau'), aLine('a2', 1, 'chips')]),
   aTicket('B', [aLine('b1', 1, 'pilau')]),
+  aTicket('D', [aLine('d1', 1, 'pilau', 'a1'), aLine('d2', 1, 'cola')]),
 ]
 
 test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; asked: string[] }>([
@@ -78,6 +79,20 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; as
     open: [aTicket('C', [aLine('c1', 2, 'pilau', 'a1')]), before[1]!],
     closed: [aTicket('A', [aLine('a1', 2, 'pilau'), aLine('a2', 1, 'chips')], paid)],
     asked: ['C: 1 pilau'],
+  },
+  {
+    why: 'a part that was split off earlier is paid with the ticket that it came from',
+    open: [before[1]!, aTicket('D', [aLine('d2', 1, 'cola')])],
+    closed: [aTicket('A', [aLine('a1', 4, 'pilau'), aLine('a2', 1, 'chips')], paid)],
+    asked: [],
+  },
+  {
+    why: 'a part that was split off earlier is taken off, and the ticket that it came from orders one more',
+    open: [
+      aTicket('A', [aLine('a1', 4, 'pilau'), aLine('a2', 1, 'chips')]),
+      aTicket('D', [aLine('d2', 1, 'cola')]),
+    ],
+    asked: ['A: 1 pilau'],
   },
 ])('the kitchen is asked for what it does not know of: $why', ({ open, closed = [], asked }) => {
   const lines: KnownLine[] = before.flatMap((ticket) => [

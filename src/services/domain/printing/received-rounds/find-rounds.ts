@@ -13,6 +13,8 @@ export interface KnownLine {
   quantity: number
   /** It was on an open ticket when the tickets were last looked at. */
   isOpen: boolean
+  /** The line that it was split off, unless the app has been closed since. */
+  originId?: string
 }
 
 export interface Round {
@@ -29,12 +31,17 @@ export const toKnownLines = ({ id: ticketId, items }: TicketWithItems): KnownLin
     what: lineMergeKey(line),
     quantity: line.quantity,
     isOpen: true,
+    originId: line.origin_id ?? undefined,
   }))
 
 type KnownLines = ReadonlyMap<string, KnownLine>
 
 /** Tickets between which lines have moved since the last look are one family. Answers a name for that of each ticket. */
-function findFamilies(known: KnownLines, tickets: readonly TicketWithItems[]): (ticketId: string) => string {
+function findFamilies(
+  known: KnownLines,
+  tickets: readonly TicketWithItems[],
+  present: ReadonlySet<string>,
+): (ticketId: string) => string {
   const parents = new Map<string, string>()
   const familyOf = (id: string): string => {
     const parent = parents.get(id)
@@ -64,6 +71,11 @@ function findFamilies(known: KnownLines, tickets: readonly TicketWithItems[]): (
     if (isVoidedStatus(ticket.status))
       join(ticket.id, tickets.find((target) => isMergedInto(ticket, target))?.id)
   }
+  // A register that has not heard of a split takes the money for all of it.
+  const paid = new Set(tickets.filter(({ status }) => status === 'completed').map(({ id }) => id))
+  for (const { id, ticketId, isOpen, originId = id } of known.values())
+    if (isOpen && !present.has(id))
+      for (const holder of holders.get(originId) ?? []) if (paid.has(holder)) join(ticketId, holder)
   return familyOf
 }
 
@@ -78,7 +90,8 @@ export function findRounds(
   closed: readonly TicketWithItems[],
 ): Round[] {
   const tickets = [...open, ...closed]
-  const familyOf = findFamilies(known, tickets)
+  const present = new Set(tickets.flatMap(({ items }) => items.map(({ id }) => id)))
+  const familyOf = findFamilies(known, tickets, present)
   /** By family and kind. */
   const missing = new Map<string, number>()
   /** Another note is no new work, neither on the line nor on a part of it. */
@@ -89,12 +102,7 @@ export function findRounds(
     missing.set(key, withoutNoise((missing.get(key) ?? 0) + units))
   const addedTo = ({ id, quantity }: TicketLine) => quantity - (known.get(id)?.quantity ?? 0)
 
-  const present = new Set<string>()
-  for (const { id, items } of tickets)
-    for (const line of items) {
-      present.add(line.id)
-      count(keyOf(id, line), addedTo(line))
-    }
+  for (const { id, items } of tickets) for (const line of items) count(keyOf(id, line), addedTo(line))
   const looked = new Set(tickets.map(({ id }) => id))
   for (const { id, ticketId, what, quantity, isOpen } of known.values())
     if (isOpen && looked.has(ticketId) && !present.has(id)) count(`${familyOf(ticketId)} ${what}`, -quantity)
