@@ -152,6 +152,20 @@ test('an item is found by its name and by its barcode, with and without a networ
   await expect(page.getByRole('button', { name: /^Soda x3/ })).toBeVisible()
 })
 
+test('two sizes of one thing can be told apart before they are sold', async ({ page }) => {
+  const sizes = ['Serengeti Premium Lager 330 ml', 'Serengeti Premium Lager 500 ml']
+  const { openRegister } = await openStockedShop(
+    page,
+    sizes.map((name) => ({ name, price: 12_000, stock: 10 })),
+  )
+  await openRegister()
+  for (const name of sizes) {
+    const isWhole = (text: Element) =>
+      text.scrollWidth <= text.clientWidth && text.scrollHeight <= text.clientHeight
+    expect(await itemButton(page, name).getByText(name).evaluate(isWhole)).toBe(true)
+  }
+})
+
 test('lines are edited and removed, the cart is cleared, the sale gets its customer', async ({ page }) => {
   const { add, read, location_id, openRegister } = await openStockedShop(page, [soda, burger])
   const customer_id = await add('customers', { first_name: 'Neema', last_name: 'Joseph', location_id })

@@ -140,13 +140,14 @@ describe('a table that another register takes while the dialog is open', () => {
   })
 })
 
-test('tables that come late find their place kept', async () => {
+test('tables that come late are announced and find their place kept', async () => {
   await openCart()
   let answer = () => {}
   const noTables = new Promise<[]>((resolve) => (answer = () => resolve([])))
   jest.spyOn(tableService, 'getTablesWithStatus').mockReturnValue(noTables)
   await press('Send')
   screen.getByRole('tab', { name: 'No table' })
+  expect(screen.getByRole('tab', { name: 'Loading tables...' })).toBeDisabled()
   act(answer)
   await waitFor(() => expect(screen.queryByRole('tab', { name: 'No table' })).toBeNull())
 })

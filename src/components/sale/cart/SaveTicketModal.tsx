@@ -28,6 +28,9 @@ const UPDATE: typeof NEW = {
   printDetail: 'Print only newly added items to department kitchen printers',
 }
 
+/** In place of the tables: a waiter would take "No table" for all there is. */
+const COMING = [{ value: '', label: 'Loading tables...', disabled: true }]
+
 interface SaveTicketModalProps {
   onClose: () => void
   /** Closes the sheet when it has succeeded. */
@@ -104,7 +107,7 @@ export function SaveTicketModal({
         {(isPending || tables.length > 0) && (
           <Field label="Table">
             <Chips<string | null>
-              choices={[{ value: null, label: 'No table' }, ...tableChoices]}
+              choices={[{ value: null, label: 'No table' }, ...(isPending ? COMING : tableChoices)]}
               value={tableId}
               onChange={chooseTable}
             />

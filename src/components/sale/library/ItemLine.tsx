@@ -29,7 +29,8 @@ export function ItemLine({ isTablet, ...shown }: ShownItem & { isTablet: boolean
           <Image key={image_url} source={{ uri: image_url }} style={StyleSheet.absoluteFill} />
         ) : null}
       </View>
-      <Text numberOfLines={1} style={[styles.name, { color: text }, shown.isSoldOut && styles.struck]}>
+      {/* On a phone, one line would end before what tells two sizes of a thing apart. */}
+      <Text numberOfLines={2} style={[styles.name, { color: text }, shown.isSoldOut && styles.struck]}>
         {name}
       </Text>
       <Text style={[styles.price, { color: text }]}>{shown.price}</Text>
@@ -47,7 +48,7 @@ const styles = StyleSheet.create({
   },
   thumbnail: { alignItems: 'center', justifyContent: 'center', borderRadius: 8, overflow: 'hidden' },
   initials: { fontSize: 14, fontFamily: Fonts.bold },
-  name: { flex: 1, fontSize: 16, fontFamily: Fonts.regular },
+  name: { flex: 1, fontSize: 16, lineHeight: 21, fontFamily: Fonts.regular },
   struck: { textDecorationLine: 'line-through' },
   price: { fontSize: 15, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
 })

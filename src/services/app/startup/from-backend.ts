@@ -1,7 +1,7 @@
 import { getCustomers } from '@/services/domain/customer-service'
 import { LocationService } from '@/services/domain/location-service'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
-import { getProfile } from '@/services/domain/profile-service'
+import { loadProfile } from '@/services/domain/profile-service'
 import { supabase } from '@/services/platform/supabase'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -57,7 +57,7 @@ export async function loadFromBackend(load: StartupLoad): Promise<TeamClockGateS
   report('Loading fresh data...', 0)
   useAppStore.getState().setProfileLoadingStatus('loading')
   report('Loading user profile...', 1)
-  takeProfile(load, await getProfile(userId), 'fresh')
+  takeProfile(load, await loadProfile(userId), 'fresh')
 
   report('Loading locations...', 2)
   const locationProblem = await loadLocations(load)

@@ -134,14 +134,21 @@ test.each([
   { why: 'known to be offline', state: { isConnected: false, isInternetReachable: false }, says: noServer },
   { why: 'believed to be online', state: { isConnected: true, isInternetReachable: null }, says: noServer },
   {
+    why: 'a line that answers nothing',
+    state: { isConnected: true, isInternetReachable: true },
+    failure: new DOMException('signal is aborted without reason', 'AbortError'),
+    says: noServer,
+  },
+  {
     why: 'offline by the switch',
     state: { isConnected: true, isInternetReachable: true },
     isForced: true,
     says: /Connect to the internet once to load this device\.$/,
   },
-])('a first start without a backend says why it cannot: $why', async ({ state, isForced, says }) => {
+])('a first start without a backend says why it cannot: $why', async ({ state, isForced, failure, says }) => {
   await openShop()
   goOffline()
+  if (failure) jest.mocked(fetch).mockRejectedValue(failure)
   reportNetworkState(state)
   setForcedOfflineMode(isForced === true)
   const report = jest.fn()
@@ -168,6 +175,14 @@ test('a register to which the staff never came does not open without them', asyn
   expect(await preload()).toMatchObject({ success: false })
   restart()
   expect(await preload()).toMatchObject({ success: true, readiness: { team: 'fresh' } })
+})
+
+test('a business whose profile cannot be read is not taken for a new one', async () => {
+  await openShop()
+  await failNext(userId, 'GET', 'profiles')
+  expect(await preload()).toMatchObject({ success: false })
+  expect(await preload()).toMatchObject({ success: true })
+  expect(useAppStore.getState().userProfile?.business_name).toBe('Mama Asha')
 })
 
 test('customers that cannot be read keep no shop closed', async () => {

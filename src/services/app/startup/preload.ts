@@ -6,7 +6,7 @@ import type { TeamClockGateStatus } from '@/types/team'
 
 import { catchUpCatalog } from '@/services/app/catalog-catch-up'
 import { getCatalogGeneration } from '@/services/platform/database/catalog-commit'
-import { messageOf } from '@/utils/errors'
+import { isNoAnswer, messageOf } from '@/utils/errors'
 import { loadFromBackend } from './from-backend'
 import { loadFromDevice } from './from-device'
 import { beginLoad, findLocationId, noteCatalog, type StartupLoad, type StartupRequest } from './load'
@@ -54,7 +54,7 @@ async function load(request: StartupRequest, userId: string): Promise<Outcome> {
   try {
     return { loaded: fromBackend, teamGate: await loadFromBackend(fromBackend) }
   } catch (error) {
-    if (!unreachable.test(messageOf(error))) throw error
+    if (!isNoAnswer(error) && !unreachable.test(messageOf(error))) throw error
     throw new Error(
       'Unable to reach the server and this device has no offline cache yet. Check your connection and try again.',
       { cause: error },

@@ -22,7 +22,7 @@ import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default
 import { messageOf } from '@/utils/errors'
 
 // The account's business: the backend has the last word, this device keeps a copy for when it is out of reach.
-// None of the functions that this file offers throws.
+// Of the functions that this file offers, only `loadProfile` throws.
 
 export type ProfileChanges = Partial<Omit<BusinessProfile, 'id' | 'created_at' | 'updated_at'>>
 type StampedChanges = ProfileChanges & { updated_at: string }
@@ -113,18 +113,26 @@ const fetchProfile = (userId: string): Promise<BusinessProfile[] | null> =>
     return found.length > 0 ? found : null
   })
 
+/**
+ * For a register that is loaded anew. Throws when neither the backend nor this device can tell: null would have the
+ * owner set up a business that exists.
+ */
+export async function loadProfile(userId: string): Promise<BusinessProfile | null> {
+  await ensureDatabaseReady()
+  const readCopies = async () => [await findCopy(userId)].filter((copy) => copy !== null)
+  const [profile] = await preferFetched(fetchProfile(userId), readCopies)
+  return profile ?? null
+}
+
 export async function getProfile(userId?: string | null): Promise<BusinessProfile | null> {
   if (!userId) {
     console.error('Cannot get profile: userId is required')
     return null
   }
   try {
+    if (await isDeviceOnline()) return await loadProfile(userId)
     await ensureDatabaseReady()
-    const readCopies = async () => [await findCopy(userId)].filter((copy) => copy !== null)
-    const [profile] = (await isDeviceOnline())
-      ? await preferFetched(fetchProfile(userId), readCopies)
-      : await readCopies()
-    return profile ?? null
+    return await findCopy(userId)
   } catch (error) {
     console.error('Error in getProfile:', error)
     return null
