@@ -8,12 +8,12 @@ import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
-import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, CartLineModifier } from '@/types/cart'
@@ -470,8 +470,9 @@ describe('paying', () => {
     expect(await openIds()).toEqual([id])
     useSplitPaymentStore.getState().reset()
 
-    await safeExecuteQuery('UPDATE pos_variations SET stock_quantity = 0')
+    usePosRuntimePolicyStore.setState({ terminalLocked: true })
     await pay()
+    usePosRuntimePolicyStore.setState({ terminalLocked: false })
     expect(told()).toEqual([expect.stringMatching(/^Payment Not Completed/)])
     expect(await openIds()).toEqual([id])
   })
