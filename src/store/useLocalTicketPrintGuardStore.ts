@@ -31,6 +31,13 @@ interface LocalUnits {
   lastSave?: { changeId?: string; added: AddedUnits }
 }
 
+interface ArrivedLine {
+  id: string
+  /** Of the line that this is a part of. */
+  origin_id?: string | null
+  quantity: number
+}
+
 interface LocalTicketPrintGuard {
   /** When each ticket was last saved here, in epoch ms. */
   localTicketMap: Record<string, number>
@@ -41,8 +48,8 @@ interface LocalTicketPrintGuard {
   isLocalTicketId: (ticketId: string) => boolean
   /** For every reader. */
   consumeLocalTicketId: (ticketId: string) => void
-  /** Takes off what was added here, once. */
-  takeOwnUnits: <Line extends { id: string; quantity: number }>(ticketId: string, lines: Line[]) => Line[]
+  /** Takes off what was added here, once, whichever ticket it has been moved to. */
+  takeOwnUnits: <Line extends ArrivedLine>(lines: Line[]) => Line[]
   prune: () => void
 }
 
@@ -74,18 +81,23 @@ export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((se
         localUnits: { ...localUnits, [ticketId]: units },
       })
     },
-    takeOwnUnits(ticketId, lines) {
+    takeOwnUnits(lines) {
       const { isLocalTicketId, localUnits } = get()
-      const own = localUnits[ticketId]
-      if (!own || !isLocalTicketId(ticketId)) return lines
-      const left = { ...own.left }
+      const recent = Object.entries(localUnits).flatMap(([ticketId, units]) =>
+        isLocalTicketId(ticketId) ? [{ ticketId, units, left: { ...units.left } }] : [],
+      )
       const others = lines.flatMap((line) => {
-        const taken = Math.min(line.quantity, left[line.id] ?? 0)
-        left[line.id] = (left[line.id] ?? 0) - taken
-        const quantity = withoutNoise(line.quantity - taken)
+        let { quantity } = line
+        for (const id of [line.id, line.origin_id ?? line.id])
+          for (const { left } of recent) {
+            const taken = Math.min(quantity, left[id] ?? 0)
+            if (taken > 0) left[id] = left[id]! - taken
+            quantity = withoutNoise(quantity - taken)
+          }
         return quantity > 0 ? [{ ...line, quantity }] : []
       })
-      set({ localUnits: { ...localUnits, [ticketId]: { ...own, left } } })
+      const changed = recent.map(({ ticketId, units, left }) => [ticketId, { ...units, left }])
+      set({ localUnits: { ...localUnits, ...Object.fromEntries(changed) } })
       return others
     },
     isLocalTicketId: (ticketId) => isRecent(get().localTicketMap[ticketId]),

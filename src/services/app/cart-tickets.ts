@@ -5,6 +5,7 @@ import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { writeOwnUnits } from '@/services/domain/printing/received-rounds'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
@@ -183,7 +184,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
 
   tellKitchenDisplays(ticket, user.id)
   const printing = request.autoPrint
-    ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket)).catch(
+    ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket), writeOwnUnits(ticket)).catch(
         failedPrint('[POSCartProvider] Ticket print failed:'),
       )
     : null
@@ -230,9 +231,12 @@ function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketS
     console.warn('[POSCartProvider] Skipping update print: missing snapshot for delta print.')
     return null
   }
-  return KitchenAutoPrinter.printForTicketUpdate(items, originalTicketSnapshot, kitchenMetaOf(ticket)).catch(
-    failedPrint('[POSCartProvider] Auto print (update) failed:'),
-  )
+  return KitchenAutoPrinter.printForTicketUpdate(
+    items,
+    originalTicketSnapshot,
+    kitchenMetaOf(ticket),
+    writeOwnUnits(ticket),
+  ).catch(failedPrint('[POSCartProvider] Auto print (update) failed:'))
 }
 
 const tellMerged = ({ ticket }: TicketBundle) =>

@@ -276,7 +276,7 @@ describe('changes', () => {
     const reads = holdAnswers('tickets_with_team_info')
     await act(splitOne)
     await waitFor(() => expect(totals()).toEqual([1000, 1000, 3000]))
-    expect(list()![0]!.items).toMatchObject([{ item_name: 'Soda (Regular)', quantity: 1 }])
+    expect(list()![0]!.items).toMatchObject([{ item_name: 'Soda (Regular)', quantity: 1, origin_id: id }])
     reads.release()
   })
 })

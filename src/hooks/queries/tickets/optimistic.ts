@@ -38,6 +38,8 @@ function mapOptimisticTicketItem(line: TicketLineInput, previous?: TicketLine): 
     note: line.note ?? previous?.note,
     modifiers: line.modifiers ?? previous?.modifiers,
     is_new: line.is_new ?? previous?.is_new,
+    // Without it, a part that was split off looks like a new dish to the register that prints for the kitchen.
+    origin_id: line.origin_id ?? (previous?.id === line.id ? previous?.origin_id : null),
     departmentId: names.department_id ?? previous?.departmentId,
     departmentName: names.department_name ?? previous?.departmentName,
   })

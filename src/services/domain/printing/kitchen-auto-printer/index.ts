@@ -87,8 +87,12 @@ async function printOnce(
   return result
 }
 
-const printForNewTicket = async (items: readonly KitchenPrintItem[], meta: KitchenTicketMeta) =>
-  printOnce(await withDepartmentNames(linesOfThisDevice(items)), { ...meta, isUpdate: false })
+const printForNewTicket = async (
+  items: readonly KitchenPrintItem[],
+  meta: KitchenTicketMeta,
+  alsoWrite?: PrintOptions['alsoWrite'],
+) =>
+  printOnce(await withDepartmentNames(linesOfThisDevice(items)), { ...meta, isUpdate: false }, { alsoWrite })
 
 /** Prints lines as they are given: the caller knows whether the kitchen has had others of the ticket. */
 const printRound = async (
@@ -102,7 +106,13 @@ const printForTicketUpdate = async (
   items: readonly KitchenPrintItem[],
   saved: SavedLines,
   meta: KitchenTicketMeta,
-) => printOnce(linesOfThisDevice(computeDeltaCartItems(items, saved)), { ...meta, isUpdate: true }, { saved })
+  alsoWrite?: PrintOptions['alsoWrite'],
+) =>
+  printOnce(
+    linesOfThisDevice(computeDeltaCartItems(items, saved)),
+    { ...meta, isUpdate: true },
+    { saved, alsoWrite },
+  )
 
 /** No printer's failure is thrown: the answer says what happened, and the caller tells the cashier. */
 export const KitchenAutoPrinter = {

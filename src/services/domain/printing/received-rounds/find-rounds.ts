@@ -82,12 +82,14 @@ function findFamilies(
 /**
  * What the tickets have more than the kitchen knows of. Food that has only moved is no new work, whatever ids its lines
  * have by now: it is counted in all tickets of a family together. `closed` are those that have left the open ones since
- * the last look, and those that were opened and closed in between.
+ * the last look, and those that were opened and closed in between. Tickets are read before their lines: `wentOff` says by
+ * line what had gone from it at the looks just before and was on no ticket yet.
  */
 export function findRounds(
   known: KnownLines,
   open: readonly TicketWithItems[],
   closed: readonly TicketWithItems[],
+  wentOff: ReadonlyMap<string, number> = new Map(),
 ): Round[] {
   const tickets = [...open, ...closed]
   const present = new Set(tickets.flatMap(({ items }) => items.map(({ id }) => id)))
@@ -107,22 +109,35 @@ export function findRounds(
   for (const { id, ticketId, what, quantity, isOpen } of known.values())
     if (isOpen && looked.has(ticketId) && !present.has(id)) count(`${familyOf(ticketId)} ${what}`, -quantity)
 
-  const rounds = new Map<string, Round>()
+  for (const ticket of tickets)
+    for (const line of ticket.items) {
+      const late = known.has(line.id) ? 0 : (wentOff.get(line.origin_id ?? '') ?? 0)
+      const key = keyOf(ticket.id, line)
+      count(key, -Math.max(0, Math.min(late, line.quantity, missing.get(key) ?? 0)))
+    }
+
+  const asked = new Map<TicketLine, number>()
   function ask(ticket: TicketWithItems, unitsOf: (line: TicketLine) => number) {
     for (const line of ticket.items) {
       const key = keyOf(ticket.id, line)
       const quantity = withoutNoise(Math.min(unitsOf(line), missing.get(key) ?? 0))
       if (quantity <= 0) continue
       count(key, -quantity)
-      const round = rounds.get(ticket.id) ?? { ticket, lines: [], isFirst: !known.has(ticket.id) }
-      round.lines.push({ ...line, quantity })
-      rounds.set(ticket.id, round)
+      asked.set(line, withoutNoise((asked.get(line) ?? 0) + quantity))
     }
   }
+  // A merge may have joined other lines with a known one: what came on since is rather the line that is new.
+  for (const ticket of open) ask(ticket, (line) => (known.has(line.id) ? 0 : line.quantity))
   for (const ticket of open) ask(ticket, addedTo)
   // What is left of a line that was paid in part keeps its id: that may be less than before, and new all the same.
   for (const ticket of open)
     ask(ticket, ({ id, quantity }) => (known.get(id)?.ticketId === ticket.id ? 0 : quantity))
   for (const ticket of closed) if (!isVoidedStatus(ticket.status)) ask(ticket, addedTo)
-  return [...rounds.values()]
+  return tickets.flatMap((ticket) => {
+    const lines = ticket.items.flatMap((line) => {
+      const quantity = asked.get(line)
+      return quantity ? [{ ...line, quantity }] : []
+    })
+    return lines.length > 0 ? [{ ticket, lines, isFirst: !known.has(ticket.id) }] : []
+  })
 }

@@ -1,5 +1,7 @@
 import { fetchPaidSince } from '@/services/domain/ticket-service/backend-reads'
+import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { findLatestTickets } from '@/services/domain/ticket-service/lists'
+import { buildTicketItemPayloads } from '@/services/domain/ticket-service/records'
 import { backendNow } from '@/services/platform/backend-clock'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
@@ -7,7 +9,7 @@ import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { mayBeOnline } from '@/services/platform/online'
 import { resetAtSignOut } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
-import type { TicketWithItems } from '@/types/ticket'
+import type { TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { distinct } from '@/utils/distinct'
 
 import { findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
@@ -23,6 +25,8 @@ type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<boolean>
 interface Memory {
   starts: Starts
   lines: Map<string, KnownLine>
+  /** By the first of lines that were split off each other: what went off them lately and is on none yet, and since when. */
+  wentOff: Map<string, { units: number; at: number }>
 }
 
 let memory: Memory | null = null
@@ -39,7 +43,11 @@ const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnown
 async function recall(tickets: readonly TicketWithItems[], locationId: string): Promise<Memory> {
   if (memory) return memory
   const { starts, lines } = await readKnown()
-  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])) }
+  const recalled: Memory = {
+    starts,
+    lines: new Map(lines.map((line) => [line.id, line])),
+    wentOff: new Map(),
+  }
   memory = recalled
   const startedAt = starts.get(locationId)
   if (startedAt !== undefined) {
@@ -51,6 +59,9 @@ async function recall(tickets: readonly TicketWithItems[], locationId: string): 
 
 /** Food that was paid longer ago has been asked for by now. */
 const PAID_LATELY_MS = 1_800_000
+
+/** By then a part that was split off is listed, over a slow line too. */
+const LISTED_WITHIN_MS = 15_000
 
 /** Opened and paid between two looks, a ticket is on no list of open ones. */
 async function findPaidUnseen(locationId: string, known: Memory['lines']): Promise<TicketWithItems[]> {
@@ -80,10 +91,31 @@ async function findClosedSince(
   }
 }
 
+/** Tickets are read before their lines: it was merged in between, and is as good as closed. */
+const hasLostAll = ({ id, items }: TicketWithItems, known: Memory['lines']) =>
+  items.length === 0 && [...known.values()].some(({ ticketId, isOpen }) => isOpen && ticketId === id)
+
+function noteWentOff(
+  tickets: readonly TicketWithItems[],
+  known: Memory['lines'],
+  wentOff: Memory['wentOff'],
+) {
+  const changes = new Map<string, number>()
+  for (const { id, origin_id, quantity } of tickets.flatMap(({ items }) => items)) {
+    const first = origin_id ?? id
+    changes.set(first, (changes.get(first) ?? 0) + (known.get(id)?.quantity ?? 0) - quantity)
+  }
+  for (const [id, change] of changes) {
+    const { units = 0, at = Date.now() } = wentOff.get(id) ?? {}
+    if (units + change > 0) wentOff.set(id, { units: units + change, at })
+    else wentOff.delete(id)
+  }
+}
+
 /** Of a round, what other registers have added. */
 function withoutOwn({ ticket, lines, isFirst }: Round): Round {
   const { takeOwnUnits } = useLocalTicketPrintGuardStore.getState()
-  return { ticket, lines: takeOwnUnits(ticket.id, lines), isFirst }
+  return { ticket, lines: takeOwnUnits(lines), isFirst }
 }
 
 /** Of each ticket the last one, while it lasts. */
@@ -101,6 +133,25 @@ function inTurn(ticketId: string, task: (isWritten: () => void) => Promise<unkno
   return turn
 }
 
+/**
+ * To be written with the slips of what was added here: a register that is killed before its next look would take that for
+ * an arrival.
+ */
+export const writeOwnUnits =
+  ({ id, locationId, items }: Pick<TicketSaveInput, 'id' | 'locationId' | 'items'>): AlsoWrite =>
+  async (tx) => {
+    if (!memory?.starts.has(locationId ?? '')) return
+    const { lines: known } = memory
+    const left = useLocalTicketPrintGuardStore.getState().localUnits[id]?.left ?? {}
+    const own = buildTicketItemPayloads(id, items, locationId).flatMap((line): KnownLine[] => {
+      const added = left[line.id] ?? 0
+      if (added <= 0) return []
+      const quantity = (known.get(line.id)?.quantity ?? 0) + added
+      return [{ id: line.id, ticketId: id, what: lineMergeKey(line), quantity, isOpen: true }]
+    })
+    if (own.length > 0) await writeKnown(tx, [ticketMark(id), ...own])
+  }
+
 const passes = createTaskQueue()
 /** By location. Over a slow line those before it would keep the kitchen waiting, and know no more. */
 const latestPass = new Map<string, symbol>()
@@ -111,7 +162,7 @@ const latestPass = new Map<string, symbol>()
  * another location. What was there at the very first look is left alone.
  */
 export const printReceivedRounds = (
-  openTickets: readonly TicketWithItems[],
+  listedTickets: readonly TicketWithItems[],
   locationId: string,
   isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
   print: Print,
@@ -120,7 +171,8 @@ export const printReceivedRounds = (
   latestPass.set(locationId, pass)
   return passes(async () => {
     if (latestPass.get(locationId) !== pass) return
-    const { starts, lines: known } = await recall(openTickets, locationId)
+    const { starts, lines: known, wentOff } = await recall(listedTickets, locationId)
+    const openTickets = listedTickets.filter((ticket) => !hasLostAll(ticket, known))
     const [closed, unseen] = await Promise.all([
       findClosedSince(openTickets, locationId, known),
       findPaidUnseen(locationId, known),
@@ -135,7 +187,10 @@ export const printReceivedRounds = (
       for (const line of lines) known.set(line.id, line)
       return writeStart(locationId, now, lines).catch(logUnkept)
     }
-    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
+    for (const [id, { at }] of wentOff) if (Math.abs(Date.now() - at) > LISTED_WITHIN_MS) wentOff.delete(id)
+    const unitsOff = new Map([...wentOff].map(([id, { units }]) => [id, units]))
+    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen], unitsOff)
+    noteWentOff(tickets, known, wentOff)
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
@@ -177,6 +232,6 @@ export const printReceivedRounds = (
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => {
-    memory = { starts: new Map(), lines: new Map() }
+    memory = { starts: new Map(), lines: new Map(), wentOff: new Map() }
     await forgetKnown().catch(logUnkept)
   })

@@ -7,15 +7,18 @@ import { ticketService } from '@/services/domain/ticket-service'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import { resetAccountStores } from '@/store/account-stores'
+import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+
+import type { TicketWithItems } from '@/types/ticket'
 
 import { printReceivedRounds } from '.'
 
 const { shop, aLine, openTicket, list } = setUpTicketShop()
 
-async function look(): Promise<string[]> {
+async function look(tickets?: TicketWithItems[]): Promise<string[]> {
   const printed: string[] = []
   await printReceivedRounds(
-    await list(),
+    tickets ?? (await list()),
     shop.locationId,
     () => true,
     async ({ ticket, lines }, alsoWrite) => {
@@ -70,5 +73,40 @@ test('what is split off and merged here without a network is no new work', async
   })
   expect(await look()).toEqual([])
   await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
+  expect(await look()).toEqual([])
+})
+
+test('what is merged between the reading of the tickets and of their lines is no new work', async () => {
+  await look()
+  const [{ id: targetId }, { id: sourceId }] = [
+    await openTicket({ ticketName: 'Hall' }),
+    await openTicket({ ticketName: 'Bar' }),
+  ]
+  expect((await look()).sort()).toEqual(['Bar: 2', 'Hall: 2'])
+  const bar = (await list()).find(({ id }) => id === sourceId)!
+
+  await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
+  expect(await look([...(await list()), { ...bar, items: [] }])).toEqual([])
+  expect(await look()).toEqual([])
+})
+
+test('what was added here to a ticket that was merged meanwhile is no arrival', async () => {
+  await look()
+  const [first, more] = [
+    { ...aLine(), id: randomUUID() },
+    { ...aLine({ note: 'cold' }), id: randomUUID() },
+  ]
+  const hall = await openTicket({ ticketName: 'Hall', items: [first] })
+  const { id: targetId } = await openTicket({ ticketName: 'Bar' })
+  expect((await look()).sort()).toEqual(['Bar: 2', 'Hall: 2'])
+
+  await ticketService.mergeTickets({ targetId, sourceId: hall.id, voidedBy: null })
+  const items = [{ ...first, quantity: 3 }, more]
+  const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
+  addLocalTicketId(hall.id, addedUnits(items, [first]))
+  await ticketService.updateTicketOnline({
+    ...{ ...hall, items },
+    loaded: { fields: {}, items: [first] },
+  })
   expect(await look()).toEqual([])
 })

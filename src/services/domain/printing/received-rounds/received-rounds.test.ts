@@ -9,7 +9,7 @@ import { resetAccountStores } from '@/store/account-stores'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
 
-import { forgetReceivedRounds, printReceivedRounds } from '.'
+import { forgetReceivedRounds, printReceivedRounds, writeOwnUnits } from '.'
 
 const aLine = (id: string, quantity: number, what = id): TicketLine =>
   ({ id, item_id: what, variation_id: null, note: null, modifiers: [], quantity }) as never
@@ -172,11 +172,32 @@ test.each([
   expect(await read(...now)).toEqual(expected)
 })
 
+test('a part whose ticket is listed later than it was split off is no new work; what is added to it is', async () => {
+  await read(aTicket('A', aLine('a1', 3)))
+  const [rest, part] = [aTicket('A', aLine('a1', 2)), { ...aLine('b1', 1, 'a1'), origin_id: 'a1' }]
+  // Tickets are read before their lines.
+  expect(await read(rest)).toEqual([])
+  expect(await read(rest)).toEqual([])
+  expect(await read(rest, aTicket('B', { ...part, quantity: 2 }))).toEqual(['B: 1 a1'])
+  const late = { ...aLine('c1', 1, 'a1'), origin_id: 'a1' }
+  expect(await read(rest, aTicket('B', { ...part, quantity: 2 }), aTicket('C', late))).toEqual(['C: 1 a1'])
+})
+
 test('what was added here is not printed as an arrival; what others added to the same ticket is', async () => {
   await read(aTicket('A', aLine('a1', 2)))
   useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 1 })
   expect(await read(aTicket('A', aLine('a1', 3)))).toEqual([])
   expect(await read(aTicket('A', aLine('a1', 4), aLine('a2', 1)))).toEqual(['A: 1 a1', 'A: 1 a2'])
+})
+
+test('what was printed here before the register was killed is not printed again, what others added is', async () => {
+  await read(aTicket('A', aLine('a1', 2)))
+  const save = { id: 'A', locationId: location, items: [aLine('a1', 3), aLine('a2', 1)] }
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 1, a2: 1 })
+  await writeTransaction(writeOwnUnits(save))
+  restart()
+  useLocalTicketPrintGuardStore.setState({ localTicketMap: {}, localUnits: {} })
+  expect(await read(aTicket('A', aLine('a1', 5), aLine('a2', 1)))).toEqual(['A: 2 a1'])
 })
 
 test("what was saved here at the second try is taken for this register's once", async () => {
