@@ -39,6 +39,11 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; as
     asked: [],
   },
   {
+    why: 'a line of its own comes beside one more of the same',
+    open: [aTicket('A', [aLine('a0', 1, 'pilau'), aLine('a1', 4, 'pilau'), aLine('a2', 1, 'chips')])],
+    asked: ['A: 1 pilau', 'A: 1 pilau'],
+  },
+  {
     why: 'one table takes off what another orders',
     open: [
       aTicket('A', [aLine('a1', 3, 'pilau')]),

@@ -120,10 +120,11 @@ export function findRounds(
   function ask(ticket: TicketWithItems, unitsOf: (line: TicketLine) => number) {
     for (const line of ticket.items) {
       const key = keyOf(ticket.id, line)
-      const quantity = withoutNoise(Math.min(unitsOf(line), missing.get(key) ?? 0))
+      const before = asked.get(line) ?? 0
+      const quantity = withoutNoise(Math.min(unitsOf(line) - before, missing.get(key) ?? 0))
       if (quantity <= 0) continue
       count(key, -quantity)
-      asked.set(line, withoutNoise((asked.get(line) ?? 0) + quantity))
+      asked.set(line, withoutNoise(before + quantity))
     }
   }
   // A merge may have joined other lines with a known one: what came on since is rather the line that is new.
