@@ -32,6 +32,24 @@ test('a fast clock that is set right without a network is believed', () => {
   jest.useRealTimers()
 })
 
+test('a slow clock that is set right without a network is believed, one that has slept is not', () => {
+  const noon = Date.UTC(2026, 0, 1, 12)
+  const nine = noon - 3 * HOUR_MS
+  jest.useFakeTimers({ now: nine })
+  heedBackendTime(written(noon), nine, nine)
+  const expectTime = (time: number) => expect(Math.abs(+backendNow() - time)).toBeLessThan(1500)
+
+  // While the device sleeps, only its steady clock stands still.
+  jest.setSystemTime(nine + 2 * HOUR_MS)
+  expectTime(noon + 2 * HOUR_MS)
+  jest.advanceTimersByTime(30_000)
+  jest.setSystemTime(noon + 2 * HOUR_MS)
+  expectTime(noon + 2 * HOUR_MS)
+  jest.advanceTimersByTime(HOUR_MS)
+  expectTime(noon + 3 * HOUR_MS)
+  jest.useRealTimers()
+})
+
 test('a clock that lost its time with the power goes on from the last answer, until it is set right', () => {
   const noon = Date.UTC(2026, 0, 1, 12)
   const reset = Date.UTC(2020, 0, 1)

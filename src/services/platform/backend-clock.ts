@@ -14,17 +14,35 @@ interface Heard {
   resetAt?: number
 }
 
+/** Clocks are set to the minute. */
+const SET_WITHIN_MS = 90_000
+
+/** How far this device's clock was from its steady one, which nobody sets, at the last look. */
+let apart: number | null = null
+
+/** By how much the clock has been set since the last look, or how long the device has slept. */
+function readJump(): number {
+  const now = Date.now() - performance.now()
+  const jump = now - (apart ?? now)
+  apart = now
+  return jump
+}
+
 const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, answeredAt: 0 }
 
 /**
  * In milliseconds. The clock of a cheap tablet may be hours off, also when it starts without a network. One that has
- * gone back since the last answer was set by somebody who looked at it, unless it shows more than a day before that
+ * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows more than a day before that
  * answer: it has lost its time with the power. Then the time goes on from the answer, until the clock is set right.
  */
 export function readBackendClockAhead(): number {
   const heard = readHeard()
   const { ahead, answeredAt } = heard
   const now = Date.now()
+  if (Math.abs(ahead) > SET_WITHIN_MS && Math.abs(readJump() - ahead) < SET_WITHIN_MS) {
+    kvStorage.setJSON(KEY, { ahead: 0, answeredAt: now })
+    return 0
+  }
   const writtenAt = answeredAt + ahead
   if (now < answeredAt && writtenAt - now > DAY_MS) {
     const resetAt = Math.min(now, heard.resetAt ?? now)
@@ -45,6 +63,7 @@ export const backendNow = (): Date => new Date(Date.now() + readBackendClockAhea
 export function heedBackendTime(written: string | null, askedAt: number, answeredAt: number): void {
   const second = Date.parse(written ?? '')
   if (Number.isNaN(second)) return
+  readJump()
   const known = readHeard()
   const ahead = Math.min(Math.max(known.ahead, second - answeredAt), second + 1000 - askedAt)
   if (ahead !== known.ahead || Math.abs(answeredAt - known.answeredAt) > MINUTE_MS)
