@@ -32,8 +32,9 @@ const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, an
 
 /**
  * In milliseconds. The clock of a cheap tablet may be hours off, also when it starts without a network. One that has
- * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows more than a day before that
- * answer: it has lost its time with the power. Then the time goes on from the answer, until the clock is set right.
+ * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows more
+ * than a day before that answer: it has lost its time with the power. Then the time goes on from the answer, until the
+ * clock is set right.
  */
 export function readBackendClockAhead(): number {
   const heard = readHeard()
