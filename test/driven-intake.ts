@@ -19,7 +19,8 @@ export async function takeInOnlineOrders({ orders, printer }: IntakeOrder, busin
   const complain = (...words: unknown[]) => void complaints.push(words.join(' '))
   console.warn = console.error = complain
 
-  const listeners = { onConverted: () => undefined, onPrintFailed: complain, onPaymentFailed: complain }
+  const failures = { onPrintFailed: complain, onPaymentFailed: complain, onItemsMissing: complain }
+  const listeners = { onConverted: () => undefined, ...failures }
   await createOnlineOrderIntake(listeners).take(orders, { businessOwnerId })
   await until(async () => notificationState.shown.length > 0)
   return { announced: notificationState.shown.map(({ body }) => body), complaints }

@@ -122,6 +122,12 @@ const createIntake = () =>
         'Online order not paid',
         `The payment of ${customer_name} has failed. The order waits in Online Orders.`,
       ),
+    onItemsMissing: ({ id, customer_name }) =>
+      tellStaff(
+        `online-order-not-accepted:${id}`,
+        'Online order not accepted',
+        `${customer_name} has ordered what is not sold any more. The order waits in Online Orders.`,
+      ),
   })
 
 interface AutoPrintOptions {

@@ -94,6 +94,29 @@ const networks = [
   { network: 'offline', cut: goOffline },
 ]
 
+test('a backend that answers with its own trouble keeps no round off a ticket', async () => {
+  const id = await saveAndRecall()
+  sale().clearCart()
+  const send = globalThis.fetch
+  jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (address, request) =>
+      String(address).includes('/rest/v1/')
+        ? Response.json({ code: '57014', message: 'canceling statement due to timeout' }, { status: 500 })
+        : send(address, request),
+    )
+  expect(await sale().recallOrder(id)).toBe(true)
+  sale().addItem(milk, null, 1)
+  expect((await updateTicket(cart, table)) ?? (await updateTicket(cart, table))).toMatchObject({
+    ticket: { id },
+  })
+  expect(await authorizeTicketAction({ ticket: { id }, action: 'bill_print', ...shop })).toMatchObject({
+    billPrintCount: 1,
+  })
+  await reconnect()
+  expect(await readBackendTicket(id)).toMatchObject({ total_amount: 3000, items: [{}, {}] })
+})
+
 test.each(networks)(
   '$network: a ticket is saved and added to, and keeps its note and customer',
   async ({ cut }) => {

@@ -280,7 +280,10 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       ...{ ...fields, ticketCode, actionAuthorizationId, items: linesOf(sale, id) },
       ...{ ...loaded, ...identity },
     }
-    const isForBackend = (await mayBeOnline()) && !(await ticketService.hasPendingLocalTicket(id))
+    const isForBackend =
+      sale.unansweredSaveIds.length === 0 &&
+      (await mayBeOnline()) &&
+      !(await ticketService.hasPendingLocalTicket(id))
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
     movePushesBack = movePushesToTicket(sale.items, id)

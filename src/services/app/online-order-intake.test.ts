@@ -25,7 +25,10 @@ const place = (over: Parameters<typeof placeOnlineOrder>[2] = {}) =>
   placeOnlineOrder(shop.userId, { itemId: shop.soda.item.id }, { location_id: shop.locationId, ...over })
 
 function startIntake() {
-  const listeners = { onConverted: jest.fn(), onPrintFailed: jest.fn(), onPaymentFailed: jest.fn() }
+  const listeners = {
+    ...{ onConverted: jest.fn(), onPrintFailed: jest.fn() },
+    ...{ onPaymentFailed: jest.fn(), onItemsMissing: jest.fn() },
+  }
   const intake = createOnlineOrderIntake(listeners)
   const timers = jest.spyOn(globalThis, 'setTimeout')
   return {
@@ -89,7 +92,7 @@ test('a register without a printer leaves an order to those that have one, and t
   expect(phone.onPrintFailed.mock.calls).toEqual([[expect.objectContaining({ id: late.id })]])
 })
 
-test('an order that cannot be converted is tried once in half a minute, however often the list changes', async () => {
+test('an order that cannot be converted is told of, and tried once in half a minute, however often the list changes', async () => {
   const itemId = randomUUID()
   const { id } = await place({ line_items: [{ itemId }] })
   const intake = startIntake()
@@ -104,6 +107,7 @@ test('an order that cannot be converted is tried once in half a minute, however 
     const { status, acknowledged_at } = await readOnlineSale(id)
     return status === 'NEW' && acknowledged_at !== tried.acknowledged_at
   })
+  expect(intake.onItemsMissing.mock.calls).toEqual([[expect.objectContaining({ id })]])
   expect(printer.jobs).toEqual([])
 })
 

@@ -1,6 +1,7 @@
 import {
   ONLINE_ORDER_ALREADY_CLAIMED,
   ONLINE_ORDER_CANCELLED,
+  ONLINE_ORDER_MISSING_VARIATION,
   ONLINE_ORDER_PAYMENT_FAILED,
   onlineOrderService,
 } from '@/services/domain/online-order-service'
@@ -25,6 +26,8 @@ interface IntakeListeners {
   onPrintFailed: (order: OnlineOrder) => void
   /** Once for an order. It waits for the staff, or for a payment that succeeds. */
   onPaymentFailed: (order: OnlineOrder) => void
+  /** Once for an order, which was paid and will not print. It waits for the staff, or for its items to be sold again. */
+  onItemsMissing: (order: OnlineOrder) => void
 }
 
 export const announceOnlineOrder = ({ id, customer_name, line_items }: OnlineOrder) =>
@@ -40,11 +43,16 @@ export const announceOnlineOrder = ({ id, customer_name, line_items }: OnlineOrd
   })
 
 /** Announces, converts and prints the new orders of the lists that it is given. */
-export function createOnlineOrderIntake({ onConverted, onPrintFailed, onPaymentFailed }: IntakeListeners) {
+export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listeners }: IntakeListeners) {
   let latest: { orders: readonly OnlineOrder[]; register: IntakeRegister } | null = null
   /** Being converted, converted, lost to another register, or waiting for the next try. */
   const taken = new Set<string>()
-  const unpaid = new Set<string>()
+  /** By the refusals that only the staff can do something about. */
+  const tellers = new Map([
+    [ONLINE_ORDER_PAYMENT_FAILED, listeners.onPaymentFailed],
+    [ONLINE_ORDER_MISSING_VARIATION, listeners.onItemsMissing],
+  ])
+  const told = new Set<string>()
   const leftToOthers = new Set<string>()
 
   function tryLater({ id }: OnlineOrder, ms: number) {
@@ -68,10 +76,11 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, onPaymentF
   function handleFailure(order: OnlineOrder, error: unknown) {
     const code = codeOf(error)
     if (code === ONLINE_ORDER_ALREADY_CLAIMED || code === ONLINE_ORDER_CANCELLED) return
-    if (code !== ONLINE_ORDER_PAYMENT_FAILED) warn(order, error)
-    else if (!unpaid.has(order.id)) {
-      unpaid.add(order.id)
-      onPaymentFailed(order)
+    const tell = tellers.get(code ?? '')
+    if (!tell) warn(order, error)
+    else if (!told.has(code + order.id)) {
+      told.add(code + order.id)
+      tell(order)
     }
     tryLater(order, RETRY_MS)
   }

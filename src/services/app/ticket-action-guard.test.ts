@@ -1,5 +1,6 @@
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { hire, type Shop, signInToShop } from '@test/shop'
+import { loseNextAnswer } from '@test/ticket-shop'
 
 import { teamService } from '@/services/domain/team-service'
 import { ticketService } from '@/services/domain/ticket-service'
@@ -171,6 +172,15 @@ test('online, a ticket that waits for its push is decided here; one that nobody 
   })
   await ticketService.saveTicketLocalFirst(aSave())
   expect(await ask('bill_print')).toMatchObject({ wasOffline: true, billPrintCount: 1 })
+})
+
+test('a bill for which the backend gives no answer is printed all the same, and counts once', async () => {
+  await ticketService.saveTicketOnline(aSave())
+  loseNextAnswer()
+  expect(await ask('bill_print')).toMatchObject({ approvedBy: null, billPrintCount: 1 })
+  await ticketSyncService.syncPendingTickets()
+  expect(await shop.read('saved_orders', { id })).toMatchObject([{ bill_print_count: 1 }])
+  expect(await shop.read('ticket_action_events')).toHaveLength(1)
 })
 
 test('an outcome that the backend refuses is only logged', async () => {

@@ -14,6 +14,7 @@ import {
 import { hasPendingLocalTicket } from '@/services/domain/ticket-service/copies'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
+import { isRefusal } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useTeamStore } from '@/store/useTeamStore'
 import { codeOf, messageOf } from '@/utils/errors'
@@ -87,7 +88,10 @@ async function decideOnDevice(request: TicketActionRequest, key: string): Promis
   return { ...recorded, approvedBy, wasOffline: true }
 }
 
-/** Null for a ticket that was made here and has not reached the backend yet. */
+/**
+ * Null for a ticket that was made here and has not reached the backend yet, and where nobody decides: the guests want to
+ * pay. Should the question have arrived after all, the key keeps the bill from counting twice.
+ */
 async function askBackend(
   { ticket, action, pin }: TicketActionRequest,
   key: string,
@@ -102,7 +106,7 @@ async function askBackend(
   })
   if (error) {
     if (/override required/i.test(messageOf(error))) throw new TicketActionOverrideRequiredError(action)
-    if (codeOf(error) === NO_DATA_FOUND && wasWaiting) return null
+    if (!isRefusal(error) || (codeOf(error) === NO_DATA_FOUND && wasWaiting)) return null
     throw error
   }
   const [row] = [data].flat()

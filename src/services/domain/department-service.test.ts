@@ -63,6 +63,16 @@ test('departments belong to the location where they are made, and move with an e
   expect(await createDepartment({ name: 'Pastry' })).toMatchObject({ location_id: harbour })
 })
 
+test('a location that cannot be read moves nothing to another one', async () => {
+  openShop(market)
+  const { id } = await createDepartment({ name: 'Kitchen' })
+  await failNext(userId, 'GET', 'pos_locations')
+  await expect(updateDepartment(id, toBar)).rejects.toThrow()
+  await failNext(userId, 'GET', 'pos_locations')
+  await expect(createDepartment({ name: 'Grill' })).rejects.toThrow()
+  expect(await getDepartments()).toMatchObject([{ id, name: 'Kitchen', location_id: market }])
+})
+
 test('a department that is sent again under its id is stored once', async () => {
   const { id } = await createDepartment({ name: 'Bar' })
   await createDepartment({ id, name: 'Pub' })

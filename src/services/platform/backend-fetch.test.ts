@@ -2,8 +2,11 @@ import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
+import { isNoAnswer } from '@/utils/errors'
+
 import { backendFetch } from './backend-fetch'
 import * as network from './device/network-state'
+import { supabase } from './supabase'
 
 /** Answers 200 and the beginning of a list, then does this. */
 async function askServerThat(goOn: (response: ServerResponse) => void) {
@@ -20,6 +23,16 @@ afterEach(() => jest.restoreAllMocks())
 
 test('a whole answer can be read', async () => {
   expect(await (await askServerThat((response) => response.end(']'))).json()).toEqual([{ id: 1 }])
+})
+
+test('a page that stands in for the database is no answer of it', async () => {
+  const page = (status: number) =>
+    new Response('<h1>Bad gateway</h1>', { status, headers: { 'content-type': 'text/html' } })
+  for (const status of [200, 504]) {
+    jest.spyOn(globalThis, 'fetch').mockResolvedValueOnce(page(status))
+    const { error } = await supabase.from('pos_taxes').select('id')
+    expect(isNoAnswer(error)).toBe(true)
+  }
 })
 
 test('a download that breaks off fails', async () => {

@@ -42,6 +42,9 @@ function suspectLine() {
   lookForBackend()
 }
 
+/** As the platforms say it. */
+export const noAnswer = () => new TypeError('Network request failed')
+
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input)
@@ -57,6 +60,8 @@ export const backendFetch: typeof fetch = async (input, init) => {
   init?.signal?.addEventListener('abort', giveUp)
   try {
     const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
+    // A gateway wrote that page, which cannot tell whether the database has done what it was asked.
+    if (isOfDatabase && response.headers.get('content-type')?.includes('html')) throw noAnswer()
     // A stored file may come with the time at which it was first asked for.
     if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
     // The client would take a busy service for a refusal and sign the register out.

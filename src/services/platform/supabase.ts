@@ -4,7 +4,7 @@ import { settings } from '@/constants/settings'
 import type { Database } from '@/types/database'
 import { withTimeLimit } from '@/utils/time'
 
-import { backendFetch } from './backend-fetch'
+import { backendFetch, noAnswer } from './backend-fetch'
 import { asyncStore } from './device/async-store'
 import { webSocket } from './device/web-socket'
 import { LargeSecureStore } from './large-secure-store'
@@ -20,8 +20,6 @@ type Options = SupabaseClientOptions<'public'>
 
 type AuthOptions = NonNullable<Options['auth']>
 type Auth = AuthOptions & Required<Pick<AuthOptions, 'storage'>>
-
-const noAnswer = () => new TypeError('Network request failed')
 
 function connect(url: string, key: string, auth: Auth, transport?: unknown) {
   async function renewSession(): Promise<string> {

@@ -4,6 +4,7 @@ import { anItem, aVariation } from '@test/catalog'
 import { answerAlert } from '@test/notices'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { refuseReads } from '@test/refused-reads'
 import { press, renderScreen } from '@test/render-screen'
 import { hire, workAs } from '@test/shop'
 import { enterPin, expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
@@ -292,8 +293,7 @@ test("items are added to a billed ticket with a manager's PIN", async () => {
 
 test('a recall that fails is recorded as failed, and leaves no approval behind', async () => {
   const { shop, id } = await openWindow()
-  // The list may be read again meanwhile, and would use up a single fault.
-  for (let read = 0; read < 10; read++) await failNext(shop.userId, 'GET', 'tickets_with_team_info')
+  refuseReads('tickets_with_team_info')
   await press('Add Items')
   await answerAlert()
   expect(await answerAlert()).toEqual({ title: 'Error', message: 'Failed to load ticket for editing.' })

@@ -1,4 +1,4 @@
-import { goOnline, signInNewOwner } from '@test/owner-session'
+import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 import { LocationService } from '@/services/domain/location-service'
 import { reportAppState } from '@/services/platform/device/app-state.node'
 import { appEvents } from '@/services/platform/events'
@@ -93,6 +93,15 @@ test.each([
   follow({ userId })
   await reach(loads ? 'loading-data' : 'select-location')
   expect(now().loadLocationId).toBe(loads?.().id ?? null)
+})
+
+test('whoever signs in while the locations cannot be read is asked all the same', async () => {
+  await failNext(userId, 'GET', 'pos_locations')
+  follow({ userId, signInVersion: 1 })
+  await reach('error')
+  expect(locations().currentLocation).toBeNull()
+  machine.retryInitialization()
+  await reach('select-location')
 })
 
 test('the only location is taken without a question', async () => {

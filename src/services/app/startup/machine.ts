@@ -22,7 +22,7 @@ import { clearPosPolicyContext } from '@/services/app/pos-policy-service'
 import { messageOf } from '@/utils/errors'
 import { hasValidatedStartupCache } from './cache'
 import { initializeCoreServices } from './core'
-import type { StartupPreloadResult } from './preload'
+import { NO_SERVER, type StartupPreloadResult } from './preload'
 import {
   shouldEnterUnifiedInitialization,
   shouldPromptForLocationSelection,
@@ -217,6 +217,12 @@ export function createStartupMachine() {
       const opensFromCache = isRestored && (await hasValidatedStartupCache(userId, remembered.id))
       if (!opensFromCache) await useLocationStore.getState().loadLocations(userId)
       if (mine !== generation) return
+      const { locations, currentLocation, error } = useLocationStore.getState()
+      if (!opensFromCache && error && !currentLocation && locations.length === 0) {
+        // The load would take up the owner's usual location, and sell into the books of another shop.
+        set({ initState: 'error', error: NO_SERVER, activeInitializationUserId: null })
+        return
+      }
       isLocationListFresh = !opensFromCache
       console.log(`[StartupTiming] locationHydrateMs=${Date.now() - startedAt}`)
       decideLocation(remembered)

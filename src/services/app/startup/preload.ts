@@ -27,6 +27,9 @@ export interface StartupPreloadResult extends Partial<Pick<StartupLoad, 'readine
   recoveryError?: string
 }
 
+export const NO_SERVER =
+  'Unable to reach the server and this device has no offline cache yet. Check your connection and try again.'
+
 /** The end of "Failed to fetch <table>: <reason>" tells, not its beginning. */
 const unreachable = /network|offline|internet|time(d )?out|unreachable|fetch failed|failed to fetch(?! \w+:)/i
 
@@ -55,10 +58,7 @@ async function load(request: StartupRequest, userId: string): Promise<Outcome> {
     return { loaded: fromBackend, teamGate: await loadFromBackend(fromBackend) }
   } catch (error) {
     if (!isNoAnswer(error) && !unreachable.test(messageOf(error))) throw error
-    throw new Error(
-      'Unable to reach the server and this device has no offline cache yet. Check your connection and try again.',
-      { cause: error },
-    )
+    throw new Error(NO_SERVER, { cause: error })
   }
 }
 

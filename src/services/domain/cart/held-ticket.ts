@@ -1,12 +1,15 @@
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
+import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { closedTicketError, isVoidedStatus } from '@/services/domain/ticket-service/records'
 import { getRecordById } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
+import { isRefusal } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import type { AttachedCustomer, CartCustomer, CartLine, HeldTicket } from '@/types/cart'
+import type { TicketWithItems } from '@/types/ticket'
 import { reasonOf } from '@/utils/errors'
 
 import { snapshotOf, toCartLine, withAgreedPrice, withCatalogFacts } from './ticket-lines'
@@ -93,9 +96,21 @@ async function loadCustomer(id: string): Promise<AttachedCustomer> {
   return found ?? (await getRecordById<CartCustomer>('customers', id)) ?? { id }
 }
 
+/** This device's copy stands in for a backend in trouble: whatever is changed of it is joined with its ticket later. */
+async function findTicketToWorkOn(id: string): Promise<TicketWithItems | null> {
+  try {
+    return await findLatestTicket(id)
+  } catch (error) {
+    const copy = isRefusal(error) ? null : await getOfflineTicketById(id)
+    if (!copy) throw error
+    console.warn('The ticket as this device has it:', error)
+    return copy
+  }
+}
+
 /** Answers the sale, or why there is none. */
 async function loadTicket(id: string): Promise<TicketSale | string> {
-  const ticket = await findLatestTicket(id)
+  const ticket = await findTicketToWorkOn(id)
   if (!ticket) return 'Saved order not found.'
   const { status, customer_id } = ticket
   if (status === 'completed' || isVoidedStatus(status)) throw closedTicketError(status, 'active')

@@ -5,12 +5,13 @@ const locationsOf = (userId: string) => supabase.from('pos_locations').select('i
 
 /**
  * Where the owner's new records belong: at the current location if it is one of theirs, else at an active
- * one, the default first. Null when the backend names none.
+ * one, the default first. Null when the backend names none. Throws when it does not answer: one failed read would move
+ * the records to another shop.
  */
 export async function resolveValidLocationIdForUser(userId: string): Promise<string | null> {
   const currentId = LocationFallbackService.getCurrentLocationId()
   if (currentId) {
-    const { data } = await locationsOf(userId).eq('id', currentId).maybeSingle()
+    const { data } = await locationsOf(userId).eq('id', currentId).maybeSingle().throwOnError()
     if (data) return data.id
   }
   const { data } = await locationsOf(userId)
@@ -18,5 +19,6 @@ export async function resolveValidLocationIdForUser(userId: string): Promise<str
     .order('is_default', { ascending: false })
     .limit(1)
     .maybeSingle()
+    .throwOnError()
   return data?.id ?? null
 }

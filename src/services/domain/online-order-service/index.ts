@@ -9,6 +9,7 @@ export { hasFailedPayment } from './records'
 export {
   ONLINE_ORDER_ALREADY_CLAIMED,
   ONLINE_ORDER_CANCELLED,
+  ONLINE_ORDER_MISSING_VARIATION,
   ONLINE_ORDER_PAYMENT_FAILED,
   OnlineOrderMovedOn,
 } from './refusals'

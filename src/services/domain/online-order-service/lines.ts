@@ -5,7 +5,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderPrintItem } from '@/types/online-order'
 
 import type { OnlineSale } from './records'
-import { refusal } from './refusals'
+import { ONLINE_ORDER_MISSING_VARIATION, refusal } from './refusals'
 
 /** An id of another shape is in no catalog, and would make the backend refuse the whole question. */
 const itemIdsOf = (order: OnlineOrder): string[] =>
@@ -34,7 +34,7 @@ export async function resolveVariations(order: OnlineOrder, ownerId: string): Pr
   const missing = new Set(lines.filter((line) => !line.variationId).map((line) => line.name || line.itemId))
   if (missing.size === 0) return lines
   const message = `Cannot convert online order. Missing POS variation for: ${[...missing].join(', ')}`
-  throw refusal('ONLINE_ORDER_MISSING_VARIATION', message)
+  throw refusal(ONLINE_ORDER_MISSING_VARIATION, message)
 }
 
 async function fetchDepartments(order: OnlineOrder) {

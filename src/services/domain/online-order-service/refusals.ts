@@ -4,6 +4,7 @@ import { codeOf, RefusedError } from '@/utils/errors'
 export const ONLINE_ORDER_ALREADY_CLAIMED = 'ONLINE_ORDER_ALREADY_CLAIMED'
 export const ONLINE_ORDER_CANCELLED = 'ONLINE_ORDER_CANCELLED'
 export const ONLINE_ORDER_PAYMENT_FAILED = 'ONLINE_ORDER_PAYMENT_FAILED'
+export const ONLINE_ORDER_MISSING_VARIATION = 'ONLINE_ORDER_MISSING_VARIATION'
 
 /** One of ours, or of the database: what was asked is certainly not done. After any other failure it may be. */
 export const isRefusal = (error: unknown): boolean =>
