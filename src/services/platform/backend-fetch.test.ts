@@ -4,9 +4,9 @@ import type { AddressInfo } from 'node:net'
 
 import { isNoAnswer } from '@/utils/errors'
 
+import * as clock from './backend-clock'
 import { backendFetch } from './backend-fetch'
-import * as network from './device/network-state'
-import { supabase } from './supabase'
+import * as network from './device/network-state.node'
 
 /** Answers 200 and the beginning of a list, then does this. */
 async function askServerThat(goOn: (response: ServerResponse) => void) {
@@ -25,16 +25,6 @@ test('a whole answer can be read', async () => {
   expect(await (await askServerThat((response) => response.end(']'))).json()).toEqual([{ id: 1 }])
 })
 
-test('a page that stands in for the database is no answer of it', async () => {
-  const page = (status: number) =>
-    new Response('<h1>Bad gateway</h1>', { status, headers: { 'content-type': 'text/html' } })
-  for (const status of [200, 504]) {
-    jest.spyOn(globalThis, 'fetch').mockResolvedValueOnce(page(status))
-    const { error } = await supabase.from('pos_taxes').select('id')
-    expect(isNoAnswer(error)).toBe(true)
-  }
-})
-
 test('a download that breaks off fails', async () => {
   await expect(askServerThat((response) => response.socket!.end())).rejects.toBeDefined()
 })
@@ -45,7 +35,7 @@ test('a body that stalls fails at the limit', async () => {
   await expect(askServerThat(reachLimit)).rejects.toMatchObject({ name: 'AbortError' })
 })
 
-test('a device over a line that does not answer looks once whether it is still online, and not for quick ones', async () => {
+test('a device over a line that does not answer looks once whether it is still online, if it thinks so', async () => {
   const look = jest.spyOn(network, 'lookForBackend')
   const timers = jest.spyOn(globalThis, 'setTimeout')
   await askServerThat((response) => response.end(']'))
@@ -54,6 +44,38 @@ test('a device over a line that does not answer looks once whether it is still o
     for (const [task, ms] of timers.mock.calls) if (ms === 3000) task()
     response.end(']')
   }
+  network.reportNetworkState({ isConnected: true, isInternetReachable: false })
+  await askServerThat(wait)
+  expect(look).not.toHaveBeenCalled()
+  network.reportNetworkState({ isConnected: true, isInternetReachable: true })
   await Promise.all([askServerThat(wait), askServerThat(wait)])
   expect(look).toHaveBeenCalledTimes(1)
+})
+
+test.each([200, 403, 511, 502])(
+  'the page of a hotel or a gateway is no answer, with status %i',
+  async (status) => {
+    const page = {
+      status,
+      headers: { 'content-type': 'text/html; charset=utf-8', date: 'Thu, 01 Jan 1970 00:00:00 GMT' },
+    }
+    jest.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('<h1>Welcome to our Wi-Fi</h1>', page))
+    const heed = jest.spyOn(clock, 'heedBackendTime')
+    const failure = await backendFetch('http://127.0.0.1/rest/v1/rpc/save_ticket_with_items').catch(
+      (error) => error,
+    )
+    expect(isNoAnswer(failure)).toBe(true)
+    expect(heed).not.toHaveBeenCalled()
+  },
+)
+
+test('a device whose backend is in trouble looks whether it is still there', async () => {
+  const looked = new Promise<void>((resolve) => {
+    jest.spyOn(network, 'lookForBackend').mockImplementation(resolve)
+  })
+  jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  const trouble = new Response('{"message":"name resolution failed"}', { status: 503 })
+  jest.spyOn(globalThis, 'fetch').mockResolvedValue(trouble)
+  expect(await backendFetch('http://127.0.0.1/rest/v1/payments')).toMatchObject({ status: 503 })
+  await looked
 })

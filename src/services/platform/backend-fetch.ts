@@ -1,6 +1,8 @@
 import { heedBackendTime } from './backend-clock'
 import { fetchWhole } from './device/http'
 import { lookForBackend } from './device/network-state'
+import { mayDeviceBeOnline } from './online'
+import { isWebPage } from './web-page'
 
 const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
@@ -35,9 +37,13 @@ function withoutEnd(response: Response): Response {
 
 let lookedAt = -Infinity
 
-/** Over a line that has died, each request waits for its limit until the device knows that it is offline. */
-function suspectLine() {
-  if (Math.abs(Date.now() - lookedAt) < LOOK_MS) return
+/**
+ * Over a line that has died, and with a backend that is down, each request is tried in vain until the device knows that
+ * it is offline. Once it knows, it looks by itself every few seconds; asked to, it would take itself for online until
+ * that look has ended.
+ */
+async function suspectLine() {
+  if (!(await mayDeviceBeOnline()) || Math.abs(Date.now() - lookedAt) < LOOK_MS) return
   lookedAt = Date.now()
   lookForBackend()
 }
@@ -60,8 +66,8 @@ export const backendFetch: typeof fetch = async (input, init) => {
   init?.signal?.addEventListener('abort', giveUp)
   try {
     const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
-    // A gateway wrote that page, which cannot tell whether the database has done what it was asked.
-    if (isOfDatabase && response.headers.get('content-type')?.includes('html')) throw noAnswer()
+    if (response.status >= 500 || isWebPage(response)) void suspectLine()
+    if (isWebPage(response)) throw noAnswer()
     // A stored file may come with the time at which it was first asked for.
     if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
     // The client would take a busy service for a refusal and sign the register out.

@@ -1,5 +1,6 @@
 import { mayBeOnline } from '@/services/platform/online'
 import { supabaseAnonKey, supabaseUrl } from '@/services/platform/supabase'
+import { isWebPage } from '@/services/platform/web-page'
 
 const PATIENCE_MS = 3000
 
@@ -11,11 +12,11 @@ export async function isNetworkAvailable(): Promise<boolean> {
   const timer = setTimeout(() => abort.abort(), PATIENCE_MS)
   try {
     // The address at which the network state, too, looks for the backend
-    const { ok } = await fetch(`${supabaseUrl}/auth/v1/settings`, {
+    const response = await fetch(`${supabaseUrl}/auth/v1/settings`, {
       headers: { apikey: supabaseAnonKey },
       signal: abort.signal,
     })
-    return ok
+    return response.ok && !isWebPage(response)
   } catch {
     return false
   } finally {

@@ -92,28 +92,37 @@ test.each([2, -2])('a session lasts its hour on a device whose clock is %i hours
   }
 })
 
-test('a session that ended in an outage costs no refusal, and is renewed by the first request after it', async () => {
-  const { email, password, userId } = await signUpOwner()
-  const { data } = await supabase.auth.signInWithPassword({ email, password })
-  const ended = { ...data.session!, expires_at: 1 }
-  await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(ended))
-  const read = () => supabase.from('profiles').select('id')
+const hotelPage = () =>
+  new Response('<h1>Please log in</h1>', { status: 403, headers: { 'content-type': 'text/html' } })
 
-  // Each try takes all the time that the client has for a renewal.
-  const { now } = Date
-  let late = 0
-  const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + late)
-  const { fetch } = globalThis
-  const line = jest.spyOn(globalThis, 'fetch').mockImplementation((address, init) => {
-    if (!String(address).includes('refresh_token')) return fetch(address, init)
-    late += 31_000
-    return Promise.reject(new TypeError('fetch failed'))
-  })
-  expect(isNoAnswer((await read()).error)).toBe(true)
-  line.mockRestore()
-  expect((await read().throwOnError()).data).toEqual([{ id: userId }])
-  clock.mockRestore()
-})
+test.each([
+  { where: 'in an outage', answer: () => Promise.reject(new TypeError('fetch failed')) },
+  { where: "behind a hotel's Wi-Fi", answer: async () => hotelPage() },
+])(
+  'a session that ended $where costs no refusal, and is renewed by the first request after it',
+  async ({ answer }) => {
+    const { email, password, userId } = await signUpOwner()
+    const { data } = await supabase.auth.signInWithPassword({ email, password })
+    const ended = { ...data.session!, expires_at: 1 }
+    await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(ended))
+    const read = () => supabase.from('profiles').select('id')
+
+    // Each try takes all the time that the client has for a renewal.
+    const { now } = Date
+    let late = 0
+    const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + late)
+    const { fetch } = globalThis
+    const line = jest.spyOn(globalThis, 'fetch').mockImplementation((address, init) => {
+      if (!String(address).includes('refresh_token')) return fetch(address, init)
+      late += 31_000
+      return answer()
+    })
+    expect(isNoAnswer((await read()).error)).toBe(true)
+    line.mockRestore()
+    expect((await read().throwOnError()).data).toEqual([{ id: userId }])
+    clock.mockRestore()
+  },
+)
 
 test('over a dead line, the end of a session lets nobody wait longer than without it', async () => {
   const { email, password } = await signUpOwner()

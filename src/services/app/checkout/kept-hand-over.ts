@@ -43,7 +43,27 @@ type Known = Pick<KeptHandOver, 'id' | 'origin'>
 const shownKey = (userId = getCachedUserId()) => scopedStorageKey('payment-success', userId)
 const unrecordedKey = (userId: string | null) => `hand-overs:${userId}`
 
-const findShown = (userId = getCachedUserId()) => kvStorage.getRecord<KeptHandOver>(shownKey(userId))
+/** What a payment is for, and who takes it where. */
+function circumstancesOf(params: PaymentSuccessParams) {
+  const { pending, cartItems } = readPaymentSuccessParams(params)
+  return {
+    saleId: findSaleId(cartItems),
+    part: pending === 'split' ? findDuePart() : null,
+    takenAt: backendNow().toISOString(),
+    teamMemberId: useTeamStore.getState().currentTeamMember?.id,
+    origin: currentSaleOrigin(),
+  }
+}
+
+/** Earlier versions of the app kept one payment alone, recorded or not, without its circumstances. */
+function findShown(userId = getCachedUserId()): KeptHandOver | null {
+  const kept = kvStorage.getRecord<KeptHandOver>(shownKey(userId))
+  return !kept || kept.origin ? kept : { ...circumstancesOf(kept.params), ...kept, run: 'earlier version' }
+}
+
+const isRecorded = ({ outcome, params }: KeptHandOver) =>
+  Boolean(outcome) || readPaymentSuccessParams(params).pending === 'recorded'
+
 const listUnrecorded = (userId: string | null) => kvStorage.getList<KeptHandOver>(unrecordedKey(userId))
 
 /** Somebody else may have signed in since it was handed over. */
@@ -68,18 +88,8 @@ const keepUnrecorded = (handOver: KeptHandOver): void =>
 
 /** Takes the place of the one before, unless that is still to be recorded. Answers its id. */
 export function keepHandOver(params: PaymentSuccessParams, id = generateClientTxnId()): string {
-  const { pending, cartItems } = readPaymentSuccessParams(params)
-  const handOver: KeptHandOver = {
-    id,
-    params,
-    saleId: findSaleId(cartItems),
-    part: pending === 'split' ? findDuePart() : null,
-    takenAt: backendNow().toISOString(),
-    teamMemberId: useTeamStore.getState().currentTeamMember?.id,
-    origin: currentSaleOrigin(),
-    run: thisRun,
-  }
-  if (pending === 'recorded') kvStorage.setJSON(shownKey(), handOver)
+  const handOver: KeptHandOver = { id, params, ...circumstancesOf(params), run: thisRun }
+  if (isRecorded(handOver)) kvStorage.setJSON(shownKey(), handOver)
   else keepUnrecorded(handOver)
   return handOver.id
 }
@@ -109,7 +119,7 @@ export function markSeen({ id }: Known): void {
 /** The payment whose screen nobody has left, when the app has ended beneath it. */
 export function findUnseen(): KeptHandOver | null {
   const shown = findShown()
-  return shown && shown.run !== thisRun ? shown : null
+  return shown && shown.run !== thisRun && isRecorded(shown) ? shown : null
 }
 
 /** Its address opens nothing from now on, but its record may still be under way. */
@@ -129,7 +139,9 @@ export const describeCutOff = ({ params }: KeptHandOver): string =>
 
 /** Of an earlier run, which has ended before they were recorded. */
 export const listCutOff = (userId: string): KeptHandOver[] =>
-  listUnrecorded(userId).filter(({ run }) => run !== thisRun)
+  [findShown(userId), ...listUnrecorded(userId)].filter(
+    (kept) => kept !== null && kept.run !== thisRun && !isRecorded(kept),
+  ) as KeptHandOver[]
 
 // Its sale has ended in another way, or was given up.
 appEvents.on('CART_CLEARED', () =>

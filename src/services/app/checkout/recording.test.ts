@@ -8,7 +8,7 @@ import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
-import { fastStorage } from '@/services/platform/kv-storage'
+import { fastStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -323,6 +323,27 @@ describe('when the app has ended between "Cash" and the record, the next start',
     startAgain()
     expect(await answer('OK')).toMatch('is a part of the split in progress')
     expect([split.paidAmount(), await readSales()]).toEqual([2000, []])
+  })
+
+  test.each([
+    { how: 'recorded', outcome: { step: 'recorded' }, sales: [] },
+    {
+      how: 'not recorded yet',
+      outcome: undefined,
+      sales: [{ amount: 2000, payment_items: [{ quantity: 2 }] }],
+    },
+  ])('takes up what an earlier version of the app left on its screen, $how', async ({ outcome, sales }) => {
+    const params = { ...cash, cartItems: JSON.stringify([sodas(soda, 2)]) }
+    fastStorage.set(
+      scopedStorageKey('payment-success', owner),
+      JSON.stringify({ id: randomUUID(), params, outcome }),
+    )
+    startAgain()
+    expect(await answer('OK')).toMatch(/^Payment Successful: .*2,000.00 by Cash Payment, taken before/)
+    await until(async () => (await readSales()).length === sales.length)
+    expect(await readSales()).toMatchObject(sales)
+    startAgain()
+    expect(alertQueue.getState().alerts).toEqual([])
   })
 
   describe('after a refusal', () => {

@@ -1,6 +1,7 @@
 import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 import { LocationService } from '@/services/domain/location-service'
 import { reportAppState } from '@/services/platform/device/app-state.node'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -140,6 +141,10 @@ test('a register with a catalog loads without an answer of the backend, and chec
   expect(now()).toMatchObject({ initState: 'ready', pendingRefreshPlanSource: 'startup-swr' })
   await reach('loading-data')
   expect(now().loadLocationId).toBe(harbour.id)
+  const told =
+    '"Market", where this register worked, was deleted on another one. The register is at "Harbour" now.'
+  expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Location Deleted', message: told }])
+  alertQueue.setState({ alerts: [] })
 })
 
 // Session

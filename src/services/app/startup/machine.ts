@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { showAlert } from '@/services/platform/device/alert'
 import { isAppInForeground } from '@/services/platform/device/app-state'
 import { appEvents } from '@/services/platform/events'
 import { recordPerformanceMetric } from '@/services/platform/performance-spans'
@@ -349,8 +350,19 @@ export function createStartupMachine() {
     if (mine !== generation || get().initState !== 'ready' || error || !locations.length) return
     isLocationListFresh = true
     const known = locations.find(({ id }) => id === currentLocation?.id)
-    if (known) setCurrentLocation(known)
-    else decideLocation(currentLocation)
+    if (known) return setCurrentLocation(known)
+    decideLocation(currentLocation)
+    if (currentLocation) tellDeleted(currentLocation)
+  }
+
+  /** Nobody must sell at another location unawares. */
+  function tellDeleted({ id, name }: Location): void {
+    const { currentLocation: now } = useLocationStore.getState()
+    const place = now && now.id !== id ? ` The register is at "${now.name}" now.` : ''
+    showAlert(
+      'Location Deleted',
+      `"${name}", where this register worked, was deleted on another one.${place}`,
+    )
   }
 
   // Resume and reconnect

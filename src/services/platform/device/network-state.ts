@@ -1,6 +1,7 @@
 import NetInfo, { type NetInfoState } from '@react-native-community/netinfo'
 
 import { settings } from '@/constants/settings'
+import { isWebPage } from '@/services/platform/web-page'
 
 /** Null means that the platform does not know yet. */
 export interface NetworkState {
@@ -15,7 +16,7 @@ NetInfo.configure({
   reachabilityUrl: `${settings.supabaseUrl}/auth/v1/settings`,
   reachabilityMethod: 'GET',
   reachabilityHeaders: { apikey: settings.supabaseAnonKey },
-  reachabilityTest: async (response) => response.status < 500,
+  reachabilityTest: async (response) => response.status < 500 && !isWebPage(response),
 })
 
 const toNetworkState = ({ isConnected, isInternetReachable }: NetInfoState): NetworkState => ({
