@@ -76,7 +76,9 @@ export async function readBackendTicket(id: string) {
 /** As another register would. */
 export const changeElsewhere = (
   id: string,
-  changes: Partial<Pick<TicketRecord, 'status' | 'bill_print_count' | 'discount_amount' | 'total_amount'>>,
+  changes: Partial<
+    Pick<TicketRecord, 'status' | 'bill_print_count' | 'discount_amount' | 'total_amount' | 'assigned_to'>
+  >,
 ) => supabase.from('saved_orders').update(changes).eq('id', id).throwOnError()
 
 /** The backend does what the next request asks, but its answer never arrives. */

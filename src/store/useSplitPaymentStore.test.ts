@@ -81,7 +81,9 @@ test('a split goes on after a restart, at its place and for two hours', () => {
   jest.advanceTimersByTime(1)
   expect(split.hydrateRecovery(userId, locationId)).toBe(false)
   expect(checkpoints()).toEqual([])
-  expect(alertQueue.getState().alerts).toMatchObject([{ message: expect.stringMatching(/30\.00 was taken/) }])
+  expect(alertQueue.getState().alerts).toMatchObject([
+    { message: expect.stringMatching(/30\.00 was taken.*Give it back/) },
+  ])
 })
 
 describe('what is paid of a split that was never finished stays among the transactions', () => {

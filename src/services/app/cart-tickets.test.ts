@@ -264,6 +264,22 @@ test.each(networks)(
 )
 
 test.each(networks)(
+  '$network: a ticket that was handed over stays its new waiter’s when a colleague adds a round',
+  async ({ cut }) => {
+    const waiter = await hire('staff')
+    await workAs('cashier', 'Ben')
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    await changeElsewhere(id, { assigned_to: waiter.id })
+    await sale().recallOrder(id)
+    cut()
+    sale().addItem(milk)
+    await updateTicket(cart, table)
+    await reconnect()
+    expect(await readBackendTicket(id)).toMatchObject({ assigned_to: waiter.id, total_amount: 3000 })
+  },
+)
+
+test.each(networks)(
   "$network: a billed ticket changes only with a manager's PIN, each time",
   async ({ cut }) => {
     const { locationId } = shop

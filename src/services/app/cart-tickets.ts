@@ -45,7 +45,7 @@ import {
 export interface TicketRequest {
   name: string
   notes?: string
-  /** The operator, unless given. */
+  /** Unless given, whoever serves the ticket already, and the operator for a new one. */
   assignedTo?: string | null
   autoPrint?: boolean
   tableId?: string | null
@@ -89,7 +89,7 @@ function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: str
     discountAmount: sale.discountAmount,
     ticketName: request.name,
     ticketSource: 'pos',
-    assignedTo: request.assignedTo ?? member?.id ?? null,
+    assignedTo: request.assignedTo ?? sale.originalTicketFields?.assigned_to ?? member?.id ?? null,
     createdBy: sale.currentTicketCreatedBy ?? member?.id ?? null,
     locationId: currentLocation()?.id ?? null,
     tableId: request.tableId ?? null,

@@ -57,9 +57,9 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
     const stored = await (isUpdating ? updateTicket : saveAsTicket)(cart, request)
     if (!stored) return
     const { ticket } = stored
-    const listed = { ...ticket, ticketId: ticket.id, createdByName: memberName, assignedToName: memberName }
+    const listed = { ...ticket, ticketId: ticket.id }
     if (isUpdating) listUpdated.mutate(listed)
-    else listNew.mutate(listed)
+    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
     onSaved()
     void tellTicketStored(stored, isUpdating, onToast)
   }

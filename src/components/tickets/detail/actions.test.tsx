@@ -65,10 +65,12 @@ describe('completing', () => {
     screen.getAllByText(/10,620/)
   })
 
-  test('the cart gets the ticket as it is now, with its table and its bill count', async () => {
-    const { shop, id, table_id, cart, router, changeElsewhere } = await openWindow()
+  test('the cart gets the ticket as it is now, with its table, guest, waiter and bill count', async () => {
+    const { shop, id, table_id, manager, cart, router, changeElsewhere } = await openWindow()
+    const customer_id = await shop.add('customers', { user_id: shop.userId, first_name: 'Grace' })
     await shop.addLine(id, { note: 'Second round' })
-    await changeElsewhere({ bill_print_count: 1, total_amount: 20_000 })
+    const waiter = { assigned_to: manager.id }
+    await changeElsewhere({ bill_print_count: 1, total_amount: 20_000, customer_id, ...waiter })
     await press('Complete Ticket')
     expect(await answerAlert('Charge')).toMatchObject({ title: 'Ticket changed' })
     await expectPaymentSheet()
@@ -76,6 +78,9 @@ describe('completing', () => {
     expect(cart.getState()).toMatchObject({
       currentTicketTableId: table_id,
       currentTicketBillPrintCount: 1,
+      // Charged from the cart after the sheet was closed, the sale is still the guest's.
+      selectedCustomer: { id: customer_id },
+      originalTicketFields: { customer_id, ...waiter },
       items: [{ ticketId: id }, { ticketId: id }],
     })
     await press('Cash')

@@ -85,7 +85,8 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     consumeAddItemsAuthorization(id)
     const cartItems = await cart.getState().prepareTicketForPayment({
       ...{ id, notes, name: ticket.ticket_name, code: ticket.ticket_code, discountAmount: discount },
-      ...{ tableId: ticket.table_id, createdBy: ticket.created_by, billPrintCount: ticket.bill_print_count },
+      ...{ tableId: ticket.table_id, createdBy: ticket.created_by, assignedTo: ticket.assigned_to },
+      ...{ customerId: ticket.customer_id, billPrintCount: ticket.bill_print_count },
       items: ticket.items.map(toCartLine),
     })
     collect({

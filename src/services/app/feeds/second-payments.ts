@@ -43,7 +43,7 @@ export function followSecondPayments(userId: string): () => void {
     kvStorage.setJSON(key, [name, ...told].slice(0, 50))
     showAlert(
       'Paid Twice',
-      `"${ticket_name || 'A ticket'}", which was paid here with ${formatMoney(payment.amount)}, was paid on another register too. The second payment stands among the transactions as "Paid Twice" and is to be given back.`,
+      `"${ticket_name || 'A ticket'}", which was paid here with ${formatMoney(payment.amount)}, was paid on another register too. The second payment stands among the transactions as "Paid Twice". The other register is told to give it back: ask there first, so that it is given back once.`,
     )
   }
 

@@ -20,6 +20,7 @@ export interface TicketToHold {
   name?: string | null
   code?: string | null
   notes?: string | null
+  customerId?: string | null
   discountAmount?: number | null
   tableId?: string | null
   table_id?: string | null
@@ -68,7 +69,7 @@ interface Cart {
 const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
   items: items.map((line) => withAgreedPrice({ ...line, ticketId: id })),
   discountAmount: Number(ticket.discountAmount ?? 0),
-  selectedCustomer: null,
+  selectedCustomer: ticket.customerId ? { id: ticket.customerId } : null,
   customerNote: ticket.notes ?? '',
   currentTicketId: id,
   currentTicketName: ticket.name || null,
@@ -80,7 +81,7 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
   originalTicketFields: {
     ticket_name: ticket.name || null,
     notes: ticket.notes || null,
-    customer_id: null,
+    customer_id: ticket.customerId || null,
     table_id: ticket.tableId ?? ticket.table_id ?? null,
     assigned_to: ticket.assignedTo ?? null,
     location_id: ticket.locationId ?? null,
@@ -90,10 +91,13 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
 })
 
 /** A record that cannot be read leaves the id: the next update must not take the customer off the ticket. */
+const findKnownCustomer = async (id: string): Promise<AttachedCustomer> =>
+  (await getRecordById<CartCustomer>('customers', id)) ?? { id }
+
 async function loadCustomer(id: string): Promise<AttachedCustomer> {
   const onBackend = async () => (await supabase.from('customers').select().eq('id', id).maybeSingle()).data
   const found = (await mayBeOnline()) ? await onBackend() : null
-  return found ?? (await getRecordById<CartCustomer>('customers', id)) ?? { id }
+  return found ?? findKnownCustomer(id)
 }
 
 /** This device's copy stands in for a backend in trouble: whatever is changed of it is joined with its ticket later. */
@@ -116,17 +120,19 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
   if (status === 'completed' || isVoidedStatus(status)) throw closedTicketError(status, 'active')
   if (ticket.items.length === 0) return 'No items found in this ticket.'
   const sale = saleOf({
-    ...{ id, name: ticket.ticket_name, code: ticket.ticket_code, notes: ticket.notes },
+    ...{
+      id,
+      name: ticket.ticket_name,
+      code: ticket.ticket_code,
+      notes: ticket.notes,
+      customerId: customer_id,
+    },
     ...{ discountAmount: ticket.discount_amount, tableId: ticket.table_id, createdBy: ticket.created_by },
     ...{ assignedTo: ticket.assigned_to, locationId: ticket.location_id },
     billPrintCount: ticket.bill_print_count,
     items: await withCatalogFacts(ticket.items.map(toCartLine)),
   })
-  return {
-    ...sale,
-    selectedCustomer: customer_id ? await loadCustomer(customer_id) : null,
-    originalTicketFields: { ...sale.originalTicketFields!, customer_id },
-  }
+  return { ...sale, selectedCustomer: customer_id ? await loadCustomer(customer_id) : null }
 }
 
 export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
@@ -152,8 +158,9 @@ export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
     const sale = saleOf(ticket)
     replace(sale)
     const items = await withCatalogFacts(sale.items)
+    const selectedCustomer = ticket.customerId ? await findKnownCustomer(ticket.customerId) : null
     if (get().originalTicketSnapshot !== sale.originalTicketSnapshot) return items
-    replace({ items })
+    replace({ items, selectedCustomer })
     return get().items
   },
 

@@ -36,7 +36,7 @@ export function giveUpSplit(split: UnfinishedSplit): void {
   kvStorage.setJSON(keyOf(split.userId), [...list(split.userId), split])
   showAlert(
     'Split payment not finished',
-    `${formatMoney(paid)} was taken for a sale that was never finished. It stands among the transactions as "Unfinished", and counts as no sale.`,
+    `${formatMoney(paid)} was taken for a sale that was never finished. Give it back: it stands among the transactions as "Unfinished", and counts as no sale.`,
   )
   void recordUnfinishedSplits(split.userId)
 }
