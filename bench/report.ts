@@ -43,7 +43,7 @@ export async function measureReport() {
   const filter = filterFromPreset('3m', reportNoon)
   const aggregating = (count: number) => {
     const sales = salesOf(count)
-    const place = { locationId: 'here', cutoff: '00:00', timezone: 'UTC' }
+    const place = { locationId: 'here', onlyMemberId: null, cutoff: '00:00', timezone: 'UTC' }
     return async () => void (await processDataForFilters(filter, sales, rows, place, reportNoon))
   }
   const work = aggregating(20_000)

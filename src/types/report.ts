@@ -54,6 +54,8 @@ export interface ReportAudience {
   userId: string
   /** Null: every location. */
   locationId: string | null
+  /** Left out where there is only one. */
+  locationName?: string
   /** Set for a member who sees their own sales alone, and neither invoices nor expenses. */
   onlyMemberId: string | null
   cutoff: string
@@ -112,14 +114,21 @@ export type ReportTeamMember = Columns<
 export type ReportExpense = Pick<Expense, 'amount' | 'paid_amount' | 'status' | 'created_at' | 'category'>
 
 export type ItemsById = ReadonlyMap<string, Columns<'pos_items', 'name' | 'category_id' | 'department_id'>>
-export type VariationsById = ReadonlyMap<string, Columns<'pos_variations', 'name' | 'item_id' | 'is_default'>>
+export type VariationsById = ReadonlyMap<
+  string,
+  Columns<'pos_variations', 'name' | 'item_id' | 'is_default'> & { cost_price?: number | null }
+>
 export type NamesById = ReadonlyMap<string, string>
 
 export interface ReportCatalog {
   items: ItemsById
   variations: VariationsById
   categoryNames: NamesById
+  /** Of a subcategory: the category that it is in. */
+  categoryParents: ReadonlyMap<string, string | null>
   departmentNames: NamesById
+  /** The categories and departments of other locations. */
+  elsewhere: ReadonlySet<string>
 }
 
 /** All that a report reads besides the sales. */
@@ -145,12 +154,13 @@ export interface SalesTotals {
   discounts: number
   complimentary: number
   taxes: number
-  /** Only the backend knows it: 0 without its totals. */
+  /** 0 for a member who sees their own sales alone. */
   cogs: number
 }
 
 export interface SalesReportSummary extends SalesTotals {
   averageSale: number
+  /** Of all sales only: nobody knows which expenses a part of them has caused. */
   netProfit?: number
   /** Percent; NaN when there is nothing to compare with. */
   netProfitChange?: number
@@ -230,6 +240,7 @@ export interface ReportSheet {
 export interface ReportFigures {
   /** What these figures are for. While a new filter is being worked on, it is still the one before. */
   filter: ReportFilter
+  locationName?: string
   summary: SalesReportSummary
   countedPayments: ReportPayment[]
   /** The line totals of the counted payments. */

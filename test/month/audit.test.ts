@@ -68,6 +68,6 @@ test.each([
     wrongs: ['ITEMS SOLD in the csv file'],
   },
 ])('$why', ({ seen, wrongs }) => {
-  const found = auditReport({ chart, files: { csv: files, xlsx: files }, ...seen }, [sale], period, true)
+  const found = auditReport({ chart, files: { csv: files, xlsx: files }, ...seen }, [sale], period)
   expect(found.map((wrong) => wrong.split(':')[0])).toEqual(wrongs.map((name) => `WRONG ${name}`))
 })

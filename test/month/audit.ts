@@ -26,12 +26,7 @@ function barsOf(labels: readonly string[], sales: readonly Sale[], { first, isTo
 }
 
 /** All that differs between a report and the sums of its sales, each in words that begin with its class. */
-export function auditReport(
-  { chart, files }: SeenReport,
-  sales: readonly Sale[],
-  period: Period,
-  hasTotals: boolean,
-): string[] {
+export function auditReport({ chart, files }: SeenReport, sales: readonly Sale[], period: Period): string[] {
   const wrongs: string[] = []
   function compare(what: string, seen: Amounts, right: Amounts) {
     for (const name of new Set([...Object.keys(seen), ...Object.keys(right)]))
@@ -49,8 +44,7 @@ export function auditReport(
       1,
       {
         ...{ 'Gross sales': totals.gross, 'Net sales': totals.net, Discounts: totals.discounts },
-        // Only the backend knows what the goods have cost.
-        ...{ Taxes: totals.taxes, COGS: hasTotals ? totals.cost : 0, Complimentary: totals.complimentary },
+        ...{ Taxes: totals.taxes, COGS: totals.cost, Complimentary: totals.complimentary },
         ...hundredfold({ 'Sales count': sales.length }),
       },
     ],

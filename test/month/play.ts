@@ -226,7 +226,7 @@ export async function playMonth(seed: number): Promise<Run> {
     const title = [isToday ? 'today' : `${first} to ${last}`, one?.name, hasTotals && 'with totals']
     const name = title.filter(Boolean).join(', ')
     note(`The owner looks at ${name}: ${counted.length} sales`)
-    const found = auditReport(result as SeenReport, counted, period, hasTotals)
+    const found = auditReport(result as SeenReport, counted, period)
     wrongs.push(...found.map((wrong) => `${wrong} (${now.date}: ${name})`))
   }
 

@@ -8,6 +8,7 @@ import { shareReport } from '@/services/domain/reports/export'
 import { businessDaysOf, filterFromPreset, filterFromSelection } from '@/services/domain/reports/filter'
 import { createLiveReport } from '@/services/domain/reports/live-report'
 import * as reconciliation from '@/services/domain/reconciliation-service'
+import { heedBackendTime } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
@@ -25,6 +26,12 @@ const pad = (number: number) => String(number).padStart(2, '0')
 const timeOf = ({ date, hour, minute }: WallTime) => new Date(`${date}T${pad(hour)}:${pad(minute)}:00`)
 
 const ownerId = () => useAuthStore.getState().user!.id
+
+/** Not this register's clock alone: one that is months behind the last answer has lost its time. */
+function moveTime(at: WallTime | null) {
+  setClock(at && timeOf(at).getTime())
+  heedBackendTime(new Date().toUTCString(), Date.now(), Date.now())
+}
 
 function clockIn({ member }: OrderTo<'clock in'>) {
   const session = member && { id: member.id, team_member_id: member.id, is_active: true }
@@ -95,7 +102,7 @@ async function reconcile() {
 }
 
 const orders: { [Deed in MonthOrder['do']]: (order: OrderTo<Deed>) => Promise<unknown> } = {
-  'set the clock': async ({ at }) => setClock(at && timeOf(at).getTime()),
+  'set the clock': async ({ at }) => moveTime(at),
   'clock in': async (order) => clockIn(order),
   'save ticket': async ({ name }) => (await saveAsTicket(cart, { name }))?.ticket.id,
   recall: ({ ticketId }) => cart.getState().recallOrder(ticketId),

@@ -32,12 +32,20 @@ test('a customer is created, searched, edited and shown with visits and spend', 
 
   const [{ id: customer_id }] = await shop.read('customers')
   const sale = { customer_id, reference: 'R-1', amount: 4500, api_source: 'TERMINAL', payment_method: 'Cash' }
-  await shop.client.from('payments').insert(sale).throwOnError()
+  const again = {
+    ...sale,
+    reference: 'R-2',
+    amount: 900,
+    payment_method: 'mobile',
+    payment_status: 'Paid Twice',
+  }
+  await shop.client.from('payments').insert([sale, again]).throwOnError()
   await fill('Search customers', 'nobody')
   await screen.findByText('No Customers Found')
   await fill('Search customers', 'neema m')
   await press('Neema Mushi, +254 722 915')
   await screen.findByText('Cash · 0 items')
+  await screen.findByText('mobile · 0 items · Paid Twice')
   expect(screen.getAllByText(/4,500/)).toHaveLength(2)
 
   await press('Edit Customer')

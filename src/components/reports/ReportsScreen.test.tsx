@@ -7,6 +7,8 @@ import { ringUpTradingDay } from '@test/trading-day'
 import { sellElsewhere } from '@test/transactions'
 
 import { filterFromPreset } from '@/services/domain/reports/filter'
+import { randomUUID } from '@/services/platform/device/random'
+import { useLocationStore } from '@/store/useLocationStore'
 
 import { ReportsScreen } from './ReportsScreen'
 
@@ -109,6 +111,15 @@ test('on a tablet the editor takes the place of the report, and narrows it', asy
   await press('Apply')
   await screen.findByText('All Devices, Drinks')
   await figure('Sales, 1')
+})
+
+test('a business with several locations reads of which one it is', async () => {
+  const { location } = await signInToShop()
+  await renderScreen(<ReportsScreen />)
+  await screen.findByText('All Devices')
+  const other = { ...location, id: randomUUID(), name: 'Beach bar' }
+  act(() => void useLocationStore.setState({ locations: [location, other], currentLocation: other }))
+  await screen.findByText('Beach bar, All Devices')
 })
 
 test('expenses: none at all, some, and none in the period', async () => {

@@ -59,6 +59,7 @@ export function ReportsScreen() {
               <ScreenHeader title="Reports" onBack={isWide ? undefined : handleBack} actions={actions} />
               <PeriodBar
                 filter={report.filter}
+                locationName={report.locationName}
                 isUpdating={report.isUpdating}
                 onPreset={controls.handlePresetFilterSelect}
                 onRefresh={report.refresh}

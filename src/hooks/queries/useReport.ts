@@ -4,7 +4,7 @@ import { businessDaysOf, filterFromPreset } from '@/services/domain/reports/filt
 import { createLiveReport, stateBeforeLoad } from '@/services/domain/reports/live-report'
 import { listScopeOptions } from '@/services/domain/reports/scope-options'
 import { useAuthStore } from '@/store/useAuthStore'
-import { useCurrentLocation } from '@/store/useLocationStore'
+import { useCurrentLocation, useCurrentPlaceName, useLocations } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ReportAudience, ReportFilter } from '@/types/report'
 
@@ -12,13 +12,16 @@ import type { ReportAudience, ReportFilter } from '@/types/report'
 function useAudience(): ReportAudience | null {
   const userId = useAuthStore((state) => state.user?.id)
   const { id: locationId = null, report_day_cutoff, report_timezone } = useCurrentLocation() ?? {}
+  const placeName = useCurrentPlaceName()
+  const locationName = useLocations().length > 1 && placeName ? placeName : undefined
   const onlyMemberId = useTeamStore((team) =>
     team.canAccessAllData() ? null : team.getEffectiveTeamMember()?.id,
   )
   return useMemo(() => {
     if (!userId || onlyMemberId === undefined) return null
-    return { userId, locationId, onlyMemberId, ...businessDaysOf({ report_day_cutoff, report_timezone }) }
-  }, [userId, locationId, onlyMemberId, report_day_cutoff, report_timezone])
+    const days = businessDaysOf({ report_day_cutoff, report_timezone })
+    return { userId, locationId, locationName, onlyMemberId, ...days }
+  }, [userId, locationId, locationName, onlyMemberId, report_day_cutoff, report_timezone])
 }
 
 const reportFor = (audience: ReportAudience | null, filter: ReportFilter) => ({
@@ -52,6 +55,7 @@ export function useReport(inFront = true) {
   return {
     ...shown,
     ...scopeOptions,
+    locationName: audience?.locationName,
     /** False until a load has come through: the figures say nothing yet, though they read zero. */
     isLoaded: rows !== null,
     /** Of the location, whatever their dates. */

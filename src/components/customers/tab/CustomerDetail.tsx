@@ -10,6 +10,7 @@ import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useCustomerActivity } from '@/hooks/queries/useCustomers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { Customer } from '@/services/domain/customer-service/records'
+import { isSuccessfulPayment } from '@/services/domain/reports/values'
 
 import { getCustomerFullName, getCustomerInitials } from '../customer-texts'
 import { PurchaseList } from '../PurchaseList'
@@ -63,9 +64,12 @@ export function CustomerDetail({ customer, online, onEdit, onBack }: CustomerDet
           query={query}
           none={online ? 'No purchase history yet.' : 'No purchases are stored on this device.'}
           limit={6}
-          describe={({ payment_method, item_count }) =>
-            `${payment_method ?? 'Payment'} · ${item_count} items`
-          }
+          describe={(purchase) => {
+            const { payment_method, payment_status, item_count } = purchase
+            const text = `${payment_method ?? 'Payment'} · ${item_count} items`
+            // What never came in, or came twice, would pass for a purchase.
+            return isSuccessfulPayment(purchase) ? text : `${text} · ${payment_status}`
+          }}
           formatAmount={money}
         />
       </Page>

@@ -16,6 +16,7 @@ function subtitleOf({ deviceFilter, salesScopeType, salesScopeLabel }: ReportFil
 
 interface PeriodBarProps {
   filter: ReportFilter
+  locationName?: string
   isUpdating: boolean
   onPreset: (preset: ReportPreset) => void
   onRefresh: () => unknown
@@ -24,7 +25,14 @@ interface PeriodBarProps {
 }
 
 /** What the report is of, and the quick ways to another period. */
-export function PeriodBar({ filter, isUpdating, onPreset, onRefresh, children }: PeriodBarProps) {
+export function PeriodBar({
+  filter,
+  locationName,
+  isUpdating,
+  onPreset,
+  onRefresh,
+  children,
+}: PeriodBarProps) {
   return (
     <Column gap="sm" style={{ paddingHorizontal: SPACE.lg, paddingVertical: SPACE.sm }}>
       <Row>
@@ -33,7 +41,7 @@ export function PeriodBar({ filter, isUpdating, onPreset, onRefresh, children }:
             {filter.value}
           </Label>
           <Label kind="caption" tone="muted" numberOfLines={1}>
-            {subtitleOf(filter)}
+            {[locationName, subtitleOf(filter)].filter(Boolean).join(', ')}
           </Label>
         </Column>
         {/* A browser cannot pull the report down. */}

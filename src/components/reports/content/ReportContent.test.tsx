@@ -20,6 +20,7 @@ const aReport = (over: Partial<Report>): Report => ({
   isLoading: false,
   isLoaded: true,
   hasExpenses: false,
+  locationName: undefined,
   teamMemberOptions: [],
   categoryOptions: [],
   departmentOptions: [],

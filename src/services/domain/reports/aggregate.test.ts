@@ -11,9 +11,10 @@ import type { ReportFilter, ReportRows, ReportSale, UnifiedSalesReport } from '@
 
 import { processDataForFilters, withBackendTotals } from './aggregate'
 import { filterFromPreset } from './filter'
+import { sumOf } from './values'
 
 const today = filterFromPreset('today', reportNoon)
-const place = { locationId: 'here', cutoff: '00:00', timezone: 'UTC' }
+const place = { locationId: 'here', onlyMemberId: null, cutoff: '00:00', timezone: 'UTC' }
 
 const reportOf = (sales: ReportSale[], rows?: Partial<ReportRows>, filter?: Partial<ReportFilter>) =>
   processDataForFilters({ ...today, ...filter }, sales, someReportRows(rows), place, reportNoon)
@@ -128,22 +129,50 @@ test('an invoice counts by the share that was paid in the range', async () =>
   }))
 
 test.each([
-  ['teamMember', 'ada', { salesCount: 1, grossSales: 1000, netSales: 1000 }],
-  ['category', 'food', { salesCount: 2, grossSales: 9000, netSales: 7000 }],
-  // The sale's discount is more than its soda came to
-  ['department', 'bar', { salesCount: 1, grossSales: 1000, netSales: 0 }],
+  ['teamMember', 'ada', { salesCount: 1, grossSales: 1000, netSales: 1000 }, { Cash: 1000 }],
+  ['category', 'food', { salesCount: 2, grossSales: 9000, netSales: 7400 }, { Cash: 4200, Card: 3200 }],
+  ['department', 'bar', { salesCount: 1, grossSales: 2000, netSales: 1600 }, { Cash: 800, Card: 800 }],
 ] as const)(
-  'the focus %s leaves out other sales, other lines and invoices',
-  async (salesScopeType, salesScopeId, summary) => {
-    const lines = [line({ variation_id: 'large', total_price: 8000 }), line({ variation_id: 'can' })]
+  'the focus %s leaves out other sales and invoices, and what was sold and paid with its lines',
+  async (salesScopeType, salesScopeId, summary, received) => {
+    const lines = [
+      line({ variation_id: 'large', total_price: 8000 }),
+      line({ variation_id: 'can', total_price: 2000 }),
+    ]
+    const parts = ['cash', 'card'].map((payment_method) => ({
+      ...{ payment_method, network_name: null },
+      amount: 4000,
+    }))
     const sales = [
-      sale({ amount: 7000, discount_amount: 2000, lines }),
+      sale({ amount: 8000, discount_amount: 2000, lines, parts }),
       sale({ team_member_id: 'ada', lines: [line({ item_id: 'burger' })] }),
     ]
     const report = await reportOf(sales, { invoicePayments }, { salesScopeType, salesScopeId })
-    expect(report.summary).toMatchObject(summary)
+    expect(report).toMatchObject({ summary, netSalesByProvider: received })
+    expect([
+      sumOf(report.allSoldItems, ({ totalSales }) => totalSales),
+      sumOf(report.teamMemberSales, ({ totalSales }) => totalSales),
+      sumOf(report.netSalesChart, ({ value }) => value),
+    ]).toEqual(Array(3).fill(summary.netSales))
   },
 )
+
+test('the focus on a category has what was sold of its subcategories', async () => {
+  const categoryParents = new Map([
+    ['drinks', 'menu'],
+    ['menu', null],
+  ])
+  const sales = [sale({ lines: [line({ variation_id: 'can' }), line({ variation_id: 'small' })] })]
+  const ofMenu = { salesScopeType: 'category', salesScopeId: 'menu' } as const
+  expect((await reportOf(sales, { categoryParents }, ofMenu)).allSoldItems).toMatchObject([{ name: 'Soda' }])
+
+  // Two people may have moved two categories into each other.
+  const inEachOther = new Map([
+    ['drinks', 'food'],
+    ['food', 'drinks'],
+  ])
+  expect((await reportOf(sales, { categoryParents: inEachOther }, ofMenu)).allSoldItems).toEqual([])
+})
 
 test('net profit is held against the expenses of the comparison window, if there are any', async () => {
   const sales = [sale({ amount: 25_000 })]

@@ -55,14 +55,18 @@ export const emptyFigures = (filter: ReportFilter): ReportFigures => ({
   coverageNote: null,
 })
 
+const withAverage = (totals: SalesTotals) => ({
+  ...totals,
+  averageSale: totals.salesCount > 0 ? totals.netSales / totals.salesCount : 0,
+})
+
 function summaryOf(totals: SalesTotals, expenses: ExpenseReportSummary): SalesReportSummary {
   const { netSales, cogs } = totals
   const netProfit = netSales - cogs - expenses.totalExpenses
   // A filter has no earlier range of sales: only the expenses of the comparison window stand against it.
   const previous = -expenses.previousTotalExpenses
   return {
-    ...totals,
-    averageSale: averageOf(totals),
+    ...withAverage(totals),
     netProfit,
     netProfitChange: previous === 0 ? NaN : ((netProfit - previous) / Math.abs(previous)) * 100,
   }
@@ -75,7 +79,7 @@ export async function processDataForFilters(
   filter: ReportFilter,
   sales: readonly ReportSale[],
   rows: ReportRows,
-  place: Pick<ReportAudience, 'locationId' | 'cutoff' | 'timezone'>,
+  place: Omit<ReportAudience, 'userId'>,
   now = backendNow(),
 ): Promise<ReportFigures> {
   const { items, variations, expenses } = rows
@@ -95,9 +99,13 @@ export async function processDataForFilters(
   const lines = [...netLines, ...buildInvoicePaymentItems(invoicePayments)]
   const expenseSummary = calculateExpenseSummary(expenses, filter, calculatePreviousPeriodDates(place, now))
   const period = getNetSalesChartPeriod(filter)
+  const isPart = filter.salesScopeType !== 'all' || place.onlyMemberId !== null
+  // What the goods have cost is none of a cashier's business.
+  if (place.onlyMemberId) totals.cogs = 0
   return {
     filter,
-    summary: summaryOf(totals, expenseSummary),
+    locationName: place.locationName,
+    summary: isPart ? withAverage(totals) : summaryOf(totals, expenseSummary),
     countedPayments,
     itemGross,
     netSalesByProvider: await afterTouches(() => calculateNetSalesByProvider(grossPayments)),
@@ -142,15 +150,11 @@ const totalsOf = (row: UnifiedSalesReport, known: SalesTotals): SalesTotals => (
   cogs: toNumeric(row.cogs),
 })
 
-const averageOf = ({ netSales, salesCount }: SalesTotals) => (salesCount > 0 ? netSales / salesCount : 0)
-
 /** What the backend's totals say alone. Without the expenses there is no profit yet. */
-export function summaryOfBackend(row: UnifiedSalesReport): SalesReportSummary {
-  const totals = totalsOf(row, noSales)
-  return { ...totals, averageSale: averageOf(totals) }
-}
+export const summaryOfBackend = (row: UnifiedSalesReport): SalesReportSummary =>
+  withAverage(totalsOf(row, noSales))
 
-/** The backend's totals take the place of this device's: they know the cost of goods, and cover any period whole. */
+/** The backend's totals take the place of this device's: they cover any period whole. */
 export function withBackendTotals(local: ReportFigures, row: UnifiedSalesReport): ReportFigures {
   const { summary, itemGross, countedPayments } = local
   const totals = totalsOf(row, summary)

@@ -25,10 +25,40 @@ export function itemMatchesSalesScope(
   catalog: ReportCatalog,
 ): boolean {
   if (!narrowsLines(filter)) return true
-  const column = filter.salesScopeType === 'category' ? 'category_id' : 'department_id'
-  return (
-    (findItemOf(line, catalog.items, catalog.variations)?.[column] ?? line[column]) === filter.salesScopeId
-  )
+  const idOf = (column: 'category_id' | 'department_id') =>
+    findItemOf(line, catalog.items, catalog.variations)?.[column] ?? line[column]
+  return filter.salesScopeType === 'category'
+    ? isWithin(idOf('category_id'), filter.salesScopeId!, catalog)
+    : idOf('department_id') === filter.salesScopeId
+}
+
+/** What is sold under "Drinks" mostly belongs to its subcategories. */
+function isWithin(
+  id: string | null | undefined,
+  wanted: string,
+  { categoryParents }: ReportCatalog,
+): boolean {
+  // Two people may have moved two categories into each other.
+  const seen = new Set<string>()
+  for (let next = id; next && !seen.has(next); next = categoryParents.get(next)) {
+    if (next === wanted) return true
+    seen.add(next)
+  }
+  return false
+}
+
+/** The sale as if nothing else had been sold with these of its lines: they bear their share of discount and payments. */
+function withLines(sale: ReportSale, lines: ReportLine[]): ReportSale {
+  if (lines.length === sale.lines.length) return sale
+  const share = toNumeric(calculateSalesFromPaymentItems(lines) / calculateSalesFromPaymentItems(sale.lines))
+  const shareOf = (amount: unknown) => toNumeric(amount) * share
+  return {
+    ...sale,
+    lines,
+    amount: shareOf(sale.amount),
+    discount_amount: shareOf(sale.discount_amount),
+    parts: sale.parts.map((part) => ({ ...part, amount: shareOf(part.amount) })),
+  }
 }
 
 function isCounted(
@@ -41,12 +71,12 @@ function isCounted(
 }
 
 /** By the same rule as the backend's `get_unified_sales_report`. */
-function addSale(totals: SalesTotals, sale: ReportSale, lines: ReportLine[], isFocused: boolean): void {
+function addSale(totals: SalesTotals, sale: ReportSale): void {
+  const { lines } = sale
   const total =
     lines.length > 0 ? calculateSalesFromPaymentItems(lines) : toNumeric(beforeDiscount(sale).amount)
   const lineDiscounts = sumOf(lines, (line) => line.discount_amount)
-  // The lines in focus bear the whole cart discount, but never more than they came to.
-  const cartDiscount = Math.min(toNumeric(sale.discount_amount), isFocused ? total : Infinity)
+  const cartDiscount = toNumeric(sale.discount_amount)
   const givenAway = givenAwayShareOf(sale)
   const takenOff = cartDiscount + roundToCents((total - cartDiscount) * givenAway)
   const taxes = sumOf(lines, (line) => line.tax_amount)
@@ -85,19 +115,26 @@ export async function countSales(sales: readonly ReportSale[], filter: ReportFil
   const grossPayments: ReportPayment[] = []
   const folded = new Map<string, ReportLine>()
   let itemGross = 0
-  await forEachInSlices(sales, (sale) => {
-    if (!isCounted(sale, filter)) return
-    const lines = sale.lines.filter((line) => itemMatchesSalesScope(line, filter, catalog))
+  await forEachInSlices(sales, (stored) => {
+    if (!isCounted(stored, filter)) return
+    const lines = stored.lines.filter((line) => itemMatchesSalesScope(line, filter, catalog))
     if (isFocused && lines.length === 0) return
+    const sale = withLines(stored, lines)
     const gross = beforeDiscount(sale)
-    countedPayments.push(sale)
+    const soldFor = calculateSalesFromPaymentItems(lines)
+    countedPayments.push(stored)
     grossPayments.push(gross)
-    itemGross += calculateSalesFromPaymentItems(lines)
-    addSale(totals, sale, lines, isFocused)
+    itemGross += soldFor
+    addSale(totals, sale)
     // The stored amount includes tax that came on top, and that bears none of the cart discount.
-    const goods = { ...gross, amount: calculateSalesFromPaymentItems(sale.lines) }
+    const goods = { ...gross, amount: soldFor }
     for (const line of lines) fold(folded, line, goods)
   })
+  totals.cogs = sumOf(
+    [...folded.values()],
+    ({ quantity, variation_id }) =>
+      quantity * toNumeric(catalog.variations.get(variation_id ?? '')?.cost_price),
+  )
   return {
     totals,
     itemGross,

@@ -28,8 +28,12 @@ test('an empty period gives its description and the summary alone', async () => 
 
 test('a file says what it is narrowed to, and what its details cover', async () => {
   const filter = { ...today, deviceFilter: 'thisDevice', salesScopeType: 'category' } as const
-  await shareReport(figures({ filter, coverageNote: 'The newest only.' }), 'sales', 'xlsx', reportNoon)
-  expect(readSharedSheets()['Report Info']?.slice(2)).toEqual([
+  const narrowed = figures({ filter, locationName: 'Beach bar', coverageNote: 'The newest only.' })
+  await shareReport(narrowed, 'sales', 'xlsx', reportNoon)
+  expect(readSharedSheets()['Report Info']).toEqual([
+    ['Report', 'Sales Report'],
+    ['Location', 'Beach bar'],
+    ['Period', 'Today'],
     ['Device filter', 'This Device'],
     ['Sales filter', 'Filtered Sales'],
     ['Generated', expect.any(Number)],
@@ -72,7 +76,7 @@ test('an expenses file holds no sales', async () => {
     aReportBill({ amount: 200 }),
     aReportBill({ amount: 30, status: 'overdue' }),
   ]
-  const place = { locationId: 'here', cutoff: '00:00', timezone: 'UTC' }
+  const place = { locationId: 'here', onlyMemberId: null, cutoff: '00:00', timezone: 'UTC' }
   const report = await processDataForFilters(today, [aReportSale()], someReportRows({ expenses }), place)
   await shareReport(report, 'expenses', 'xlsx', reportNoon)
 

@@ -6,6 +6,7 @@ import {
   filterFromHandOver,
   filterFromPreset,
   filterFromSelection,
+  hoursNoteOf,
   withCurrentDays,
 } from './filter'
 import { resolvePresetRange } from './presets'
@@ -73,6 +74,22 @@ test('a selection of whole days drops its times and keeps its focus', () => {
     startDate: at('2025-12-10T00:00'),
     endDate: at('2025-12-10T23:59:59.999'),
   })
+})
+
+test.each([
+  { days: 'whole days', isAllDay: true, endDate: '2025-12-12', note: null },
+  { days: 'the hours of one day', isAllDay: false, endDate: '2025-12-10', note: null },
+  {
+    days: 'hours of several days',
+    isAllDay: false,
+    endDate: '2025-12-12',
+    note: 'All sales from Dec 10, 18:00 to Dec 12, 23:00 count, at any hour of the days between.',
+  },
+])('$days: which hours count', ({ isAllDay, endDate, note }) => {
+  const times = { startTime: '18:00', endTime: '23:00' }
+  const choices = { isAllDay, deviceFilter: 'all', salesScopeType: 'all' } as const
+  const filter = filterFromSelection({ ...oneDay, ...choices, ...times, endDate })
+  expect(hoursNoteOf(filter!)).toBe(note)
 })
 
 test('overnight a preset moves on, and chosen days stay', () => {

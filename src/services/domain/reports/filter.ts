@@ -1,4 +1,5 @@
 import { endOfDay } from 'date-fns/endOfDay'
+import { format } from 'date-fns/format'
 import { isSameDay } from 'date-fns/isSameDay'
 import { parseISO } from 'date-fns/parseISO'
 import { set } from 'date-fns/set'
@@ -59,6 +60,13 @@ export function withCurrentDays(filter: ReportFilter, now: Date): ReportFilter {
   if (!preset) return filter
   const { startDate, endDate } = filterFromPreset(preset.value, now)
   return isSameDay(endDate, filter.endDate) ? filter : { ...filter, startDate, endDate }
+}
+
+/** "Dec 21 - Dec 27, 2026 (18:00 - 23:00)" reads as if only the evenings counted. */
+export function hoursNoteOf({ isAllDay, startDate, endDate }: ReportFilter): string | null {
+  if (isAllDay || isSameDay(startDate, endDate)) return null
+  const [from, to] = [startDate, endDate].map((time) => format(time, 'MMM dd, HH:mm'))
+  return `All sales from ${from} to ${to} count, at any hour of the days between.`
 }
 
 // The date-time-filter route hands a range back as text

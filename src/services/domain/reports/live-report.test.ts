@@ -14,6 +14,7 @@ import type { ReportPreset } from '@/types/report'
 import { filterFromPreset } from './filter'
 import { createLiveReport } from './live-report'
 import { coverageNoteOf, fetchPeriod } from './sales-window'
+import { listScopeOptions } from './scope-options'
 import { sumOf } from './values'
 
 let shop: Shop
@@ -76,11 +77,7 @@ test("a day of the register's own sales agrees with the money, with the backend'
   const without = await loadReport(shop)
 
   expect(withTotals.summary).toMatchObject(tradingDay.summary)
-  expect(without.summary).toMatchObject({ ...tradingDay.summary, cogs: 0 })
-  expect([withTotals, without].map(({ coverageNote }) => coverageNote)).toEqual([
-    null,
-    expect.stringContaining('cost of goods'),
-  ])
+  expect(without.summary).toMatchObject(tradingDay.summary)
   for (const { summary, netSalesByProvider, allSoldItems, topCustomers } of [withTotals, without]) {
     expect(summary.netSales + tradingDay.addedTax).toBe(tradingDay.moneyReceived)
     expect(netSalesByProvider).toEqual(tradingDay.netSalesByProvider)
@@ -92,6 +89,20 @@ test("a day of the register's own sales agrees with the money, with the backend'
     ])
     expect(topCustomers).toEqual([{ name: 'Grace Mollel', amount: 9000 }])
   }
+})
+
+test('the profit of a part of the sales is not told: the expenses are those of all', async () => {
+  await ringUpTradingDay(shop)
+  await shop.add('pos_departments', { name: 'Bar', location_id: randomUUID() })
+  const report = open()
+  await report.refresh()
+  const { departmentOptions } = listScopeOptions(report.getState().rows, shop.locationId)
+  expect(departmentOptions.map(({ label }) => label)).toEqual(['Bar', 'Grill', 'Kitchen'])
+
+  const salesScopeId = departmentOptions[1]!.id
+  await report.setFilter({ ...filterFromPreset('today'), salesScopeType: 'department', salesScopeId })
+  const { summary } = report.getState().figures
+  expect([summary.cogs, summary.netProfit]).toEqual([15_000, undefined])
 })
 
 test('names past the first thousand, and the sales of 300 invoices, are there', async () => {

@@ -14,7 +14,7 @@ import { reasonOf } from '@/utils/errors'
 import { onEachNewDay, withTimeLimit } from '@/utils/time'
 
 import { emptyFigures, processDataForFilters, summaryOfBackend, withBackendTotals } from './aggregate'
-import { withCurrentDays } from './filter'
+import { hoursNoteOf, withCurrentDays } from './filter'
 import { fetchUnifiedSalesReport } from './reads'
 import { coverageNoteOf, type ReadProgress } from './sales-window'
 import { createReportSource } from './source'
@@ -55,9 +55,6 @@ const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progres
 /** After this the device's own sums are shown, and the backend's totals follow when they come. */
 const TOTALS_PATIENCE_MS = 1500
 
-/** Only the backend knows the cost. Without a word of it, all that the goods have cost would read as profit. */
-const COST_UNREAD = 'The cost of goods could not be read yet: COGS and net profit leave it out.'
-
 /** The report of one audience. For another one, make another: nothing of this one can then reach it. */
 export function createLiveReport(audience: ReportAudience, firstFilter: ReportFilter) {
   const store = createStore(() => stateBeforeLoad(firstFilter))
@@ -89,7 +86,7 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
     function publish(row: UnifiedSalesReport | null) {
       if (signal.aborted) return
       const figures = row ? withBackendTotals(local, row) : local
-      const notes = [coverageNoteOf(sold, filter, row !== null), !row && hasTotals(filter) && COST_UNREAD]
+      const notes = [coverageNoteOf(sold, filter, row !== null), hoursNoteOf(filter)]
       const coverageNote = notes.filter(Boolean).join(' ') || null
       store.setState({ filter, rows, figures: { ...figures, coverageNote } })
     }

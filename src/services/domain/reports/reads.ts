@@ -22,19 +22,25 @@ const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map((row)
 const namesOf = (rows: { id: string; name: string }[]): NamesById =>
   new Map(rows.map(({ id, name }) => [id, name]))
 
-async function fetchCatalog({ userId }: ReportAudience): Promise<ReportCatalog> {
+async function fetchCatalog({ userId, locationId }: ReportAudience): Promise<ReportCatalog> {
   const own = { user_id: userId }
+  const isElsewhere = (row: { location_id: string | null }) =>
+    !!locationId && !!row.location_id && row.location_id !== locationId
   const [items, variations, categories, departments] = await Promise.all([
     readAll(() => supabase.from('pos_items').select('id, name, category_id, department_id').match(own)),
-    readAll(() => supabase.from('pos_variations').select('id, name, item_id, is_default').match(own)),
-    readAll(() => supabase.from('pos_categories').select('id, name').match(own)),
-    readAll(() => supabase.from('pos_departments').select('id, name').match(own)),
+    readAll(() =>
+      supabase.from('pos_variations').select('id, name, item_id, is_default, cost_price').match(own),
+    ),
+    readAll(() => supabase.from('pos_categories').select('id, name, parent_id, location_id').match(own)),
+    readAll(() => supabase.from('pos_departments').select('id, name, location_id').match(own)),
   ])
   return {
     items: byId(items),
     variations: byId(variations),
     categoryNames: namesOf(categories),
+    categoryParents: new Map(categories.map(({ id, parent_id }) => [id, parent_id])),
     departmentNames: namesOf(departments),
+    elsewhere: new Set([...categories, ...departments].filter(isElsewhere).map(({ id }) => id)),
   }
 }
 

@@ -3,7 +3,8 @@ import { fullName } from '@/utils/names'
 
 const byLabel = (options: ReportScopeOption[]) => options.sort((a, b) => a.label.localeCompare(b.label))
 
-const optionsOf = (names: NamesById = new Map()) => byLabel([...names].map(([id, label]) => ({ id, label })))
+const optionsOf = (names: NamesById = new Map(), elsewhere?: ReadonlySet<string>) =>
+  byLabel([...names].flatMap(([id, label]) => (elsewhere?.has(id) ? [] : { id, label })))
 
 /** What a report can be focused on. */
 export function listScopeOptions(rows: ReportRows | null, locationId: string | null) {
@@ -15,7 +16,7 @@ export function listScopeOptions(rows: ReportRows | null, locationId: string | n
     }))
   return {
     teamMemberOptions: byLabel(members),
-    categoryOptions: optionsOf(rows?.categoryNames),
-    departmentOptions: optionsOf(rows?.departmentNames),
+    categoryOptions: optionsOf(rows?.categoryNames, rows?.elsewhere),
+    departmentOptions: optionsOf(rows?.departmentNames, rows?.elsewhere),
   }
 }

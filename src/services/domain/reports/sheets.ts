@@ -11,7 +11,11 @@ const COUNTS = ['Count', 'Quantity', 'Sales count', 'Expense count']
 const table = (name: string, titles: string[], rows: Row[]): ReportSheet[] =>
   rows.length > 0 ? [{ name, rows: [titles, ...rows], counts: COUNTS }] : []
 
-function infoSheet({ filter, coverageNote }: ReportFigures, tab: ReportTab, now: Date): ReportSheet {
+function infoSheet(
+  { filter, locationName, coverageNote }: ReportFigures,
+  tab: ReportTab,
+  now: Date,
+): ReportSheet {
   const { title, period, devices, salesFocus } = captionsOf(filter, tab, now)
   const rows: Row[] = [
     ['Report', title],
@@ -20,6 +24,7 @@ function infoSheet({ filter, coverageNote }: ReportFigures, tab: ReportTab, now:
     ['Sales filter', salesFocus],
     ['Generated', now],
   ]
+  if (locationName) rows.splice(1, 0, ['Location', locationName])
   if (tab === 'sales' && coverageNote) rows.push(['Note', coverageNote])
   return { name: 'Report Info', rows }
 }

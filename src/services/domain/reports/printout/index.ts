@@ -1,9 +1,11 @@
 import { type PrintText, ThermalPrinterService } from '@/services/domain/printing'
 import { ESCPOSCommands } from '@/services/domain/printing/escpos-commands'
-import type { ReportFigures, ReportTab } from '@/types/report'
+import type { CustomerSalesRow, ReportFigures, ReportTab } from '@/types/report'
+import { roundToCents } from '@/utils/money'
 import { formatCount } from '@/utils/number-format'
 
 import { captionsOf } from '../captions'
+import { sumOf } from '../values'
 import { type Lines, linesOf, type Money, moneyIn } from './lines'
 
 const CUT = '\x1dV\x01'
@@ -12,6 +14,17 @@ const TRAILER = `\n${ESCPOSCommands.feed(4).repeat(2)}${CUT}`
 /** A block without entries is left out. */
 const block = (heading: string, lines: string[], ...end: string[]): string[] =>
   lines.length > 0 ? [heading, ...lines, ...end] : []
+
+/** The first of the rows. What the others came to is one more: a block adds up to all that was sold or spent. */
+function firstOf(
+  rows: readonly CustomerSalesRow[],
+  most: number,
+  total = sumOf(rows, (row) => row.amount),
+): CustomerSalesRow[] {
+  const named = rows.slice(0, most)
+  const amount = roundToCents(total - sumOf(named, (row) => row.amount))
+  return amount > 0 ? [...named, { name: 'All others', amount }] : named
+}
 
 const expenseLines = (
   { expenseSummary: summary, expensesByCategory }: ReportFigures,
@@ -26,7 +39,10 @@ const expenseLines = (
   separator,
   ...block(
     'BY CATEGORY',
-    expensesByCategory.slice(0, 10).map(({ categoryName, amount }) => pair(categoryName, money(amount))),
+    firstOf(
+      expensesByCategory.map(({ categoryName: name, amount }) => ({ name, amount })),
+      10,
+    ).map(({ name, amount }) => pair(name, money(amount))),
   ),
 ]
 
@@ -34,42 +50,44 @@ const salesLines = (
   { summary, coverageNote, ...lists }: ReportFigures,
   money: Money,
   { pair, separator, wrap }: Lines,
-) => [
-  ...(coverageNote ? [...wrap(coverageNote), separator] : []),
-  'SUMMARY',
-  pair('Gross sales', money(summary.grossSales)),
-  pair('Net sales', money(summary.netSales)),
-  pair('Discounts', money(summary.discounts)),
-  pair('Taxes', money(summary.taxes)),
-  pair('Transactions', summary.salesCount),
-  pair('Average sale', money(summary.averageSale)),
-  separator,
-  ...block(
-    'PAYMENT METHODS',
-    Object.entries(lists.netSalesByProvider)
-      .slice(0, 8)
-      .map(([method, amount]) => pair(method, money(amount))),
+) => {
+  const soldFor = sumOf(lists.allSoldItems, ({ totalSales }) => totalSales)
+  const received = Object.entries(lists.netSalesByProvider).map(([name, amount]) => ({ name, amount }))
+  return [
+    ...(coverageNote ? [...wrap(coverageNote), separator] : []),
+    'SUMMARY',
+    pair('Gross sales', money(summary.grossSales)),
+    pair('Net sales', money(summary.netSales)),
+    pair('Discounts', money(summary.discounts)),
+    pair('Taxes', money(summary.taxes)),
+    pair('Transactions', summary.salesCount),
+    pair('Average sale', money(summary.averageSale)),
     separator,
-  ),
-  ...block(
-    'CATEGORIES',
-    lists.topCategories.slice(0, 8).map(({ name, amount }) => pair(name, money(amount))),
-    separator,
-  ),
-  ...block(
-    'DEPARTMENT SALES',
-    lists.departmentSales.map(({ name, quantity, totalSales }) =>
-      pair(`${name} x${formatCount(quantity)}`, money(totalSales)),
+    ...block(
+      'PAYMENT METHODS',
+      firstOf(received, 8).map(({ name, amount }) => pair(name, money(amount))),
+      separator,
     ),
-    separator,
-  ),
-  ...block(
-    'TEAM MEMBER SALES',
-    lists.teamMemberSales.map(({ name, salesCount, totalSales }) =>
-      pair(`${name} (${salesCount})`, money(totalSales)),
+    ...block(
+      'CATEGORIES',
+      firstOf(lists.topCategories, 8, soldFor).map(({ name, amount }) => pair(name, money(amount))),
+      separator,
     ),
-  ),
-]
+    ...block(
+      'DEPARTMENT SALES',
+      lists.departmentSales.map(({ name, quantity, totalSales }) =>
+        pair(`${name} x${formatCount(quantity)}`, money(totalSales)),
+      ),
+      separator,
+    ),
+    ...block(
+      'TEAM MEMBER SALES',
+      lists.teamMemberSales.map(({ name, salesCount, totalSales }) =>
+        pair(`${name} (${salesCount})`, money(totalSales)),
+      ),
+    ),
+  ]
+}
 
 /** Plain text, which ends with its own feed and cut. */
 export function buildReportPrintout(
@@ -87,6 +105,7 @@ export function buildReportPrintout(
     center(title.toUpperCase()),
     center(period),
     separator,
+    ...(figures.locationName ? [pair('Location', figures.locationName)] : []),
     pair('Sales Filter', salesFocus),
     pair('Generated', generated),
     separator,

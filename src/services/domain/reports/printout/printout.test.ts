@@ -24,6 +24,7 @@ function linesOf(over: Partial<ReportFigures>, tab: ReportTab = 'sales'): string
 test('a sales report', () => {
   expect(
     linesOf({
+      locationName: 'Beach bar',
       coverageNote: 'The details cover only the newest 20,000 sales of this period.',
       summary: { ...empty.summary, grossSales: 1300, netSales: 1234.567, salesCount: 1200 },
       netSalesByProvider: { Cash: 12 },
@@ -35,6 +36,7 @@ test('a sales report', () => {
     '               SALES REPORT',
     '                  Today',
     '------------------------------------------',
+    'Location                         Beach bar',
     'Sales Filter                     All Sales',
     'Generated                 2025-12-17 12:00',
     '------------------------------------------',
@@ -65,7 +67,7 @@ test('a sales report', () => {
 
 const twelve = Array.from({ length: 12 }, (_, n) => ({ name: `Entry ${n}`, amount: n, count: 1 }))
 
-test('an expenses report has its first ten categories', () => {
+test('an expenses report names its first ten categories', () => {
   const expensesByCategory = twelve.map((row) => ({ ...row, category: '', categoryName: row.name, icon: '' }))
   const sums = { totalExpenses: 66, paidExpenses: 60, outstandingExpenses: 6, expenseCount: 12 }
   const lines = linesOf(
@@ -77,13 +79,22 @@ test('an expenses report has its first ten categories', () => {
     ...['SUMMARY', 'Total expenses TZS 66', 'Paid expenses TZS 60', 'Outstanding TZS 6', 'Expense count 12'],
     ...[SEPARATOR, 'BY CATEGORY'],
     ...twelve.slice(0, 10).map(({ name, amount }) => `${name} TZS ${amount}`),
+    'All others TZS 21',
   ])
 })
 
-test('payment methods and categories end at eight, and empty lists have no heading', () => {
+test('eight payment methods are named, and all that was sold is in some category; empty lists have no heading', () => {
   const netSalesByProvider = Object.fromEntries(twelve.map(({ name, amount }) => [name, amount]))
-  const lines = linesOf({ netSalesByProvider, topCategories: twelve })
-  expect(lines.filter((line) => line.startsWith('Entry'))).toHaveLength(16)
+  const allSoldItems = [
+    { id: 'tea', name: 'Tea', quantity: 1, totalSales: 30 },
+    { id: 'cake', name: 'Cake', quantity: 2, totalSales: 12.5 },
+  ]
+  const lines = linesOf({ netSalesByProvider, topCategories: twelve.slice(0, 5), allSoldItems })
+  expect(lines.filter((line) => line.startsWith('Entry'))).toHaveLength(13)
+  expect(lines.filter((line) => line.startsWith('All others'))).toEqual([
+    pair('All others', 'TZS 38'),
+    pair('All others', 'TZS 32.5'),
+  ])
   expect(linesOf({}).slice(-2)).toEqual([pair('Average sale', 'TZS 0'), SEPARATOR])
 })
 
