@@ -108,13 +108,13 @@ describe('live lists', () => {
     await waitFor(() => expect(list()).toEqual([]))
   })
 
-  test('200 open tickets load in three requests', async () => {
+  test('200 open tickets load in one request', async () => {
     await Promise.all(Array.from({ length: 200 }, () => saveElsewhere()))
     const requests = jest.spyOn(globalThis, 'fetch')
     const { list } = await holdOpenTickets()
     expect(list()!.filter(({ items }) => items.length === 1)).toHaveLength(200)
     const [entry] = queryClient.getQueryCache().getAll()
-    expect(requests).toHaveBeenCalledTimes(3 * entry!.state.dataUpdateCount)
+    expect(requests).toHaveBeenCalledTimes(entry!.state.dataUpdateCount)
   })
 
   test('a burst is one reload however many hold the list, also after this register has announced a ticket', async () => {

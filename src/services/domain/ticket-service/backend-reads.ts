@@ -2,17 +2,26 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { forIdsInTurn, readAll } from '@/services/domain/shared/backend-reads'
 import { anyContains, quoted } from '@/services/domain/shared/filter-values'
 import { supabase } from '@/services/platform/supabase'
-import type { Ticket, TicketWithItems } from '@/types/ticket'
+import type { Ticket, TicketLineInput, TicketWithItems } from '@/types/ticket'
 
 import type { LocalFilter } from './local-tables'
 import { isVoidedStatus, statusesOf, withLines } from './records'
 
-/** Tickets with their names, in no order yet. The location is the filter's, else the current one. */
-export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; head?: boolean }) {
+interface Selection {
+  columns?: string
+  count?: 'exact'
+  head?: boolean
+}
+
+const ticketsWithNames = <Row = Ticket>({ columns = '*', ...counting }: Selection = {}) =>
+  supabase.from('tickets_with_team_info').select<string, Row>(columns, counting)
+
+/** In no order yet. The location is the filter's, else the current one. */
+export function selectTickets<Row = Ticket>(filter: LocalFilter, selection?: Selection) {
   const { userId, status, assignedTo, createdBy, memberId, dateFrom, dateTo } = filter
   const locationId = filter.locationId || getCurrentLocationId()
   const text = filter.searchQuery?.trim()
-  let query = supabase.from('tickets_with_team_info').select<'*', Ticket>('*', counting)
+  let query = ticketsWithNames<Row>(selection)
   if (userId) query = query.eq('user_id', userId)
   if (locationId) query = query.eq('location_id', locationId)
   // One value as itself: for a list of one the database sorts a location's whole history, 800 ms instead of one.
@@ -34,32 +43,56 @@ export function selectTickets(filter: LocalFilter, counting?: { count: 'exact'; 
 export const fetchTickets = (filter: LocalFilter): Promise<Ticket[]> =>
   readAll(() => selectTickets(filter).order('created_at', { ascending: false }))
 
-const lineColumns = '*, pos_items(name, department_id, pos_departments(name)), pos_variations(name)'
+/**
+ * Tickets and lines come in one answer: what is split, merged or paid between two requests would be on two tickets, or on
+ * none. No ticket has more than the thousand lines that are answered of each.
+ */
+const columns =
+  '*, lines:saved_order_items(*, pos_items(name, department_id, pos_departments(name)), pos_variations(name))'
 
-/** One request for a hundred tickets. Throws rather than answer a ticket that lacks a line. */
-export async function fetchLinesOf(tickets: readonly Ticket[]): Promise<TicketWithItems[]> {
-  const chunks = await forIdsInTurn(
-    tickets.map(({ id }) => id),
-    (ids) =>
-      readAll(() =>
-        supabase.from('saved_order_items').select(lineColumns).in('saved_order_id', ids).order('line_no'),
-      ),
-  )
-  const lines = chunks.flat().map(({ pos_items: item, pos_variations: variation, ...line }) => ({
+interface FetchedTicket extends Ticket {
+  lines: (TicketLineInput & {
+    id: string
+    saved_order_id: string
+    pos_items: { name: string; department_id: string | null; pos_departments: { name: string } | null } | null
+    pos_variations: { name: string } | null
+  })[]
+}
+
+function toTicketsWithItems(fetched: readonly FetchedTicket[]): TicketWithItems[] {
+  const lines = fetched.flatMap((ticket) => ticket.lines)
+  const named = lines.map(({ pos_items: item, pos_variations: variation, ...line }) => ({
     ...line,
     item_name: item?.name,
     variation_name: variation?.name,
     department_id: item?.department_id,
     department_name: item?.pos_departments?.name,
   }))
-  return withLines(tickets, lines, 'Unknown Item')
+  const tickets = fetched.map(({ lines: _, ...ticket }) => ticket)
+  return withLines(tickets, named, 'Unknown Item')
 }
 
+/** As `fetchTickets`. */
+export const fetchTicketsWithItems = async (filter: LocalFilter): Promise<TicketWithItems[]> =>
+  toTicketsWithItems(
+    await readAll(() =>
+      selectTickets<FetchedTicket>(filter, { columns })
+        .order('created_at', { ascending: false })
+        .order('line_no', { referencedTable: 'lines' }),
+    ),
+  )
+
+/** In the order of the ids. */
 export async function fetchTicketsById(ids: readonly string[]): Promise<TicketWithItems[]> {
   const chunks = await forIdsInTurn(ids, (some) =>
-    readAll(() => supabase.from('tickets_with_team_info').select<'*', Ticket>('*').in('id', some)),
+    readAll(() =>
+      ticketsWithNames<FetchedTicket>({ columns })
+        .in('id', some)
+        .order('line_no', { referencedTable: 'lines' }),
+    ),
   )
-  return fetchLinesOf(chunks.flat())
+  const tickets = new Map(toTicketsWithItems(chunks.flat()).map((ticket) => [ticket.id, ticket]))
+  return ids.flatMap((id) => tickets.get(id) ?? [])
 }
 
 export const fetchTicket = async (id: string): Promise<TicketWithItems | null> =>

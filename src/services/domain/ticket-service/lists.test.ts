@@ -24,23 +24,23 @@ async function openElsewhere(count: number, linesEach = 1) {
   return tickets.map(({ id }) => id)
 }
 
-test('200 tickets come in five requests with all their 2,200 lines in order, and stay offline', async () => {
+test('200 tickets come with all their 2,200 lines in order, in one request: nothing moves in between; they stay offline', async () => {
   await openElsewhere(200, 11)
   const requests = jest.spyOn(globalThis, 'fetch')
   const quantities = async () => (await list()).map(({ items }) => items.map((line) => line.quantity))
   const whole = Array(200).fill([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   expect(await quantities()).toEqual(whole)
-  expect(requests).toHaveBeenCalledTimes(5)
+  expect(requests).toHaveBeenCalledTimes(1)
   goOffline()
   expect(await quantities()).toEqual(whole)
 })
 
-test('a list whose lines cannot be read is not cached, and the cache stands in for it', async () => {
+test('a list that cannot be read is not cached, and the cache stands in for it', async () => {
   const [unseen] = await openElsewhere(1)
-  await failNext(shop.userId, 'GET', 'saved_order_items')
+  await failNext(shop.userId, 'GET', 'tickets_with_team_info')
   await expect(list()).rejects.toBeDefined()
   const { id } = await openTicket()
-  await failNext(shop.userId, 'GET', 'saved_order_items')
+  await failNext(shop.userId, 'GET', 'tickets_with_team_info')
   expect(await list()).toMatchObject([{ id, itemCount: 1 }])
   expect(await ticketService.getLocalTicketOrigin(unseen!)).toBe('missing')
 })

@@ -4,7 +4,7 @@ import { mayBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
 import type { TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
 
-import { fetchLinesOf, fetchTicket, fetchTickets, fetchTicketsById } from './backend-reads'
+import { fetchTicket, fetchTicketsById, fetchTicketsWithItems } from './backend-reads'
 import { filterOutPendingCompletionTickets } from './completion-pending'
 import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './copies'
 import { logged } from './logged'
@@ -23,8 +23,8 @@ export async function fetchRemoteTicketsWithItems(userId: string, filter: Ticket
   const askedAt = new Date().toISOString()
   const locationId = filter.locationId || getCurrentLocationId()
   const scope = { ...filter, userId, locationId, searchQuery: null }
-  const fetchLines = logged('Error fetching ticket items (batched):', fetchLinesOf)
-  const tickets = await fetchLines(await fetchTickets(scope))
+  const fetchAll = logged('Error fetching tickets with their items:', fetchTicketsWithItems)
+  const tickets = await fetchAll(scope)
   await cacheTicketsWithItems(tickets, scope, askedAt).catch(warnUncached)
   return tickets
 }

@@ -5,7 +5,7 @@ import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { readTaxCopies } from '@/services/domain/tax-service'
 import type { Ticket, TicketLine, TicketWithItems } from '@/types/ticket'
 
-import { fetchLinesOf, fetchTickets, selectTickets } from './backend-reads'
+import { fetchTicket, fetchTickets, fetchTicketsById, selectTickets } from './backend-reads'
 import { fetchTicketsCacheFirst } from './lists'
 import type { LocalFilter } from './local-tables'
 import { logged } from './logged'
@@ -65,14 +65,15 @@ export const readOrderPage = logged(
     }
     const page = await fetchDays(filter, before)
     if (!isOpen) return page
-    return { ...page, orders: await withAmountsDue(page.orders, () => fetchLinesOf(page.orders)) }
+    const ids = page.orders.map(({ id }) => id)
+    return { ...page, orders: await withAmountsDue(page.orders, () => fetchTicketsById(ids)) }
   },
 )
 
 export const readOrderLines = logged(
   '[OrderDetailsModal] Error fetching order items:',
   async (order: Ticket, isOnline: boolean): Promise<TicketLine[]> => {
-    const [found] = isOnline ? await fetchLinesOf([order]) : [await getOfflineTicketById(order.id)]
+    const found = await (isOnline ? fetchTicket : getOfflineTicketById)(order.id)
     if (!found) throw new Error('This order is not stored on this device')
     return found.items
   },

@@ -61,15 +61,18 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
   /** What the ticket had before: two updates may add the same. */
   saved?: SavedLines
+  /** Two registers may add the same to a ticket. */
+  isFromElsewhere?: boolean
 }
 
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  { saved, ...request }: PrintOptions = {},
+  { saved, isFromElsewhere, ...request }: PrintOptions = {},
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
-  const identity = [meta.ticketId, meta.isUpdate, saved?.map((line) => [lineKey(line), line.quantity])]
+  const before = saved?.map((line) => [lineKey(line), line.quantity])
+  const identity = [meta.ticketId, meta.isUpdate, before, isFromElsewhere]
   const { claimed, release } = claimSlips(identity, groupByDepartment(lines), Date.now())
   if (claimed.length === 0) {
     const waiting = usePrintJobsStore.getState().jobs.find(({ ticketId }) => ticketId === meta.ticketId)
@@ -94,12 +97,13 @@ const printForNewTicket = async (
 ) =>
   printOnce(await withDepartmentNames(linesOfThisDevice(items)), { ...meta, isUpdate: false }, { alsoWrite })
 
-/** Prints lines as they are given: the caller knows whether the kitchen has had others of the ticket. */
+/** Prints what has come from another register: the caller knows whether the kitchen has had others of the ticket. */
 const printRound = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
   options: PrintOptions,
-) => printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, options)
+) =>
+  printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, { ...options, isFromElsewhere: true })
 
 /** Prints what was added. The saved lines need their options, or every line with options counts as new. */
 const printForTicketUpdate = async (

@@ -187,6 +187,15 @@ test('a second update that adds the same again is no duplicate', async () => {
   expect(kitchen.jobs).toHaveLength(2)
 })
 
+test('what is added here is no duplicate of the same that has just come from another register', async () => {
+  const { printRound } = KitchenAutoPrinter
+  const arrival = { saved: [burgers(2)], waitsForPrinter: true }
+  const round = () => printRound([burgers(1)], { ...meta, isUpdate: true }, arrival)
+  expect(await round()).toEqual({ status: 'printed' })
+  expect(await printForTicketUpdate([burgers(3)], [burgers(2)], meta)).toEqual({ status: 'printed' })
+  expect(await round()).toMatchObject({ reason: 'duplicate' })
+})
+
 test('a dead printer is named and stops no other; what it missed comes by itself when it is back', async () => {
   giveBarItsPrinter()
   await bar.switchOff()

@@ -17,6 +17,7 @@ const before = [
   aTicket('A', [aLine('a1', 3, 'pilau'), aLine('a2', 1, 'chips')]),
   aTicket('B', [aLine('b1', 1, 'pilau')]),
   aTicket('D', [aLine('d1', 1, 'pilau', 'a1'), aLine('d2', 1, 'cola')]),
+  aTicket('E', [aLine('e1', 2, 'spicy pilau', 'a1')]),
 ]
 
 test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; asked: string[] }>([
@@ -35,6 +36,15 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; as
       aTicket('A', [aLine('a1', 2, 'pilau'), aLine('a2', 1, 'chips')]),
       aTicket('C', [aLine('c1', 1, 'spicy pilau', 'a1')]),
       before[1]!,
+    ],
+    asked: [],
+  },
+  {
+    why: 'a part that was split off has got a note, and another part is split off it',
+    open: [
+      aTicket('A', [aLine('a1', 3, 'pilau'), aLine('a2', 1, 'chips')]),
+      aTicket('E', [aLine('e1', 1, 'spicy pilau', 'a1')]),
+      aTicket('F', [aLine('f1', 1, 'spicy pilau', 'a1')]),
     ],
     asked: [],
   },

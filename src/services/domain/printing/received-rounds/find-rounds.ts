@@ -82,23 +82,30 @@ function findFamilies(
 /**
  * What the tickets have more than the kitchen knows of. Food that has only moved is no new work, whatever ids its lines
  * have by now: it is counted in all tickets of a family together. `closed` are those that have left the open ones since
- * the last look, and those that were opened and closed in between. Tickets are read before their lines: `wentOff` says by
- * line what had gone from it at the looks just before and was on no ticket yet.
+ * the last look, and those that were opened and closed in between.
  */
 export function findRounds(
   known: KnownLines,
   open: readonly TicketWithItems[],
   closed: readonly TicketWithItems[],
-  wentOff: ReadonlyMap<string, number> = new Map(),
 ): Round[] {
   const tickets = [...open, ...closed]
   const present = new Set(tickets.flatMap(({ items }) => items.map(({ id }) => id)))
   const familyOf = findFamilies(known, tickets, present)
   /** By family and kind. */
   const missing = new Map<string, number>()
+  /** What the kitchen has of lines that were split off each other, by the first of them: each may have got a note since. */
+  const parts = new Set(
+    tickets.flatMap(({ items }) =>
+      items.map(({ id, origin_id }) => `${origin_id ?? id} ${known.get(id)?.what}`),
+    ),
+  )
   /** Another note is no new work, neither on the line nor on a part of it. */
-  const whatOf = (line: TicketLine) =>
-    (known.get(line.id) ?? known.get(line.origin_id ?? ''))?.what ?? lineMergeKey(line)
+  function whatOf(line: TicketLine): string {
+    const what = lineMergeKey(line)
+    const isPart = parts.has(`${line.origin_id} ${what}`)
+    return known.get(line.id)?.what ?? (isPart ? what : (known.get(line.origin_id ?? '')?.what ?? what))
+  }
   const keyOf = (ticketId: string, line: TicketLine) => `${familyOf(ticketId)} ${whatOf(line)}`
   const count = (key: string, units: number) =>
     missing.set(key, withoutNoise((missing.get(key) ?? 0) + units))
@@ -108,13 +115,6 @@ export function findRounds(
   const looked = new Set(tickets.map(({ id }) => id))
   for (const { id, ticketId, what, quantity, isOpen } of known.values())
     if (isOpen && looked.has(ticketId) && !present.has(id)) count(`${familyOf(ticketId)} ${what}`, -quantity)
-
-  for (const ticket of tickets)
-    for (const line of ticket.items) {
-      const late = known.has(line.id) ? 0 : (wentOff.get(line.origin_id ?? '') ?? 0)
-      const key = keyOf(ticket.id, line)
-      count(key, -Math.max(0, Math.min(late, line.quantity, missing.get(key) ?? 0)))
-    }
 
   const asked = new Map<TicketLine, number>()
   function ask(ticket: TicketWithItems, unitsOf: (line: TicketLine) => number) {

@@ -25,8 +25,6 @@ type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<boolean>
 interface Memory {
   starts: Starts
   lines: Map<string, KnownLine>
-  /** By the first of lines that were split off each other: what went off them lately and is on none yet, and since when. */
-  wentOff: Map<string, { units: number; at: number }>
 }
 
 let memory: Memory | null = null
@@ -43,11 +41,7 @@ const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnown
 async function recall(tickets: readonly TicketWithItems[], locationId: string): Promise<Memory> {
   if (memory) return memory
   const { starts, lines } = await readKnown()
-  const recalled: Memory = {
-    starts,
-    lines: new Map(lines.map((line) => [line.id, line])),
-    wentOff: new Map(),
-  }
+  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])) }
   memory = recalled
   const startedAt = starts.get(locationId)
   if (startedAt !== undefined) {
@@ -60,13 +54,17 @@ async function recall(tickets: readonly TicketWithItems[], locationId: string): 
 /** Food that was paid longer ago has been asked for by now. */
 const PAID_LATELY_MS = 1_800_000
 
-/** By then a part that was split off is listed, over a slow line too. */
-const LISTED_WITHIN_MS = 15_000
-
 /** Opened and paid between two looks, a ticket is on no list of open ones. */
-async function findPaidUnseen(locationId: string, known: Memory['lines']): Promise<TicketWithItems[]> {
+async function findPaidUnseen(
+  openTickets: readonly TicketWithItems[],
+  locationId: string,
+  known: Memory['lines'],
+): Promise<TicketWithItems[]> {
   if (!(await mayBeOnline())) return []
-  return fetchPaidSince(+backendNow() - PAID_LATELY_MS, locationId, (id) => known.has(id)).catch((error) => {
+  // One that was paid since they were read is still among them.
+  const listed = new Set(openTickets.map(({ id }) => id))
+  const isSeen = (id: string) => known.has(id) || listed.has(id)
+  return fetchPaidSince(+backendNow() - PAID_LATELY_MS, locationId, isSeen).catch((error) => {
     console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
     return []
   })
@@ -88,27 +86,6 @@ async function findClosedSince(
   } catch (error) {
     console.warn('[ReceivedRounds] Tickets that are closed by now could not be read:', error)
     return null
-  }
-}
-
-/** Tickets are read before their lines: it was merged in between, and is as good as closed. */
-const hasLostAll = ({ id, items }: TicketWithItems, known: Memory['lines']) =>
-  items.length === 0 && [...known.values()].some(({ ticketId, isOpen }) => isOpen && ticketId === id)
-
-function noteWentOff(
-  tickets: readonly TicketWithItems[],
-  known: Memory['lines'],
-  wentOff: Memory['wentOff'],
-) {
-  const changes = new Map<string, number>()
-  for (const { id, origin_id, quantity } of tickets.flatMap(({ items }) => items)) {
-    const first = origin_id ?? id
-    changes.set(first, (changes.get(first) ?? 0) + (known.get(id)?.quantity ?? 0) - quantity)
-  }
-  for (const [id, change] of changes) {
-    const { units = 0, at = Date.now() } = wentOff.get(id) ?? {}
-    if (units + change > 0) wentOff.set(id, { units: units + change, at })
-    else wentOff.delete(id)
   }
 }
 
@@ -162,7 +139,7 @@ const latestPass = new Map<string, symbol>()
  * another location. What was there at the very first look is left alone.
  */
 export const printReceivedRounds = (
-  listedTickets: readonly TicketWithItems[],
+  openTickets: readonly TicketWithItems[],
   locationId: string,
   isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
   print: Print,
@@ -171,11 +148,10 @@ export const printReceivedRounds = (
   latestPass.set(locationId, pass)
   return passes(async () => {
     if (latestPass.get(locationId) !== pass) return
-    const { starts, lines: known, wentOff } = await recall(listedTickets, locationId)
-    const openTickets = listedTickets.filter((ticket) => !hasLostAll(ticket, known))
+    const { starts, lines: known } = await recall(openTickets, locationId)
     const [closed, unseen] = await Promise.all([
       findClosedSince(openTickets, locationId, known),
-      findPaidUnseen(locationId, known),
+      findPaidUnseen(openTickets, locationId, known),
     ])
     const tickets = [...openTickets, ...(closed ?? []), ...unseen]
     const startedAt = starts.get(locationId)
@@ -187,10 +163,7 @@ export const printReceivedRounds = (
       for (const line of lines) known.set(line.id, line)
       return writeStart(locationId, now, lines).catch(logUnkept)
     }
-    for (const [id, { at }] of wentOff) if (Math.abs(Date.now() - at) > LISTED_WITHIN_MS) wentOff.delete(id)
-    const unitsOff = new Map([...wentOff].map(([id, { units }]) => [id, units]))
-    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen], unitsOff)
-    noteWentOff(tickets, known, wentOff)
+    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
@@ -232,6 +205,6 @@ export const printReceivedRounds = (
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => {
-    memory = { starts: new Map(), lines: new Map(), wentOff: new Map() }
+    memory = { starts: new Map(), lines: new Map() }
     await forgetKnown().catch(logUnkept)
   })

@@ -1,4 +1,4 @@
-import { setUpTicketShop } from '@test/ticket-shop'
+import { changeElsewhere, setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
@@ -8,7 +8,6 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import { resetAccountStores } from '@/store/account-stores'
 import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
-
 import type { TicketWithItems } from '@/types/ticket'
 
 import { printReceivedRounds } from '.'
@@ -76,17 +75,27 @@ test('what is split off and merged here without a network is no new work', async
   expect(await look()).toEqual([])
 })
 
-test('what is merged between the reading of the tickets and of their lines is no new work', async () => {
+test('what is split off and merged while the tickets are read is no new work', async () => {
   await look()
-  const [{ id: targetId }, { id: sourceId }] = [
+  const items = [aLine({ id: randomUUID(), quantity: 3 })]
+  const [{ id: targetId }, { id: ticketId }, { id: sourceId }] = [
     await openTicket({ ticketName: 'Hall' }),
-    await openTicket({ ticketName: 'Bar' }),
+    await openTicket({ ticketName: 'Bar', items }),
+    await openTicket({ ticketName: 'Dock' }),
   ]
-  expect((await look()).sort()).toEqual(['Bar: 2', 'Hall: 2'])
-  const bar = (await list()).find(({ id }) => id === sourceId)!
+  expect((await look()).sort()).toEqual(['Bar: 3', 'Dock: 2', 'Hall: 2'])
 
-  await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
-  expect(await look([...(await list()), { ...bar, items: [] }])).toEqual([])
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    const answer = await send(...request)
+    await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
+    await ticketService.splitTicket({
+      ...{ ticketId, newTicketId: randomUUID(), moves: [{ id: items[0]!.id!, quantity: 1 }] },
+      ...{ newTicketName: 'Bar b', createdBy: null },
+    })
+    return answer
+  })
+  expect(await look()).toEqual([])
   expect(await look()).toEqual([])
 })
 
@@ -108,5 +117,19 @@ test('what was added here to a ticket that was merged meanwhile is no arrival', 
     ...{ ...hall, items },
     loaded: { fields: {}, items: [first] },
   })
+  expect(await look()).toEqual([])
+})
+
+test('a ticket that is paid right after the open ones were read is asked for once, and not at all when it is from here', async () => {
+  await look()
+  const items = [{ ...aLine(), id: randomUUID() }]
+  const [own, other] = [
+    await openTicket({ ticketName: 'Hall', items }),
+    await openTicket({ ticketName: 'Bar' }),
+  ]
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own.id, addedUnits(items))
+  const tickets = await list()
+  for (const { id } of [own, other]) await changeElsewhere(id, { status: 'completed' })
+  expect(await look(tickets)).toEqual(['Bar: 2'])
   expect(await look()).toEqual([])
 })

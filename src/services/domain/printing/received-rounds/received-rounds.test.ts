@@ -172,17 +172,6 @@ test.each([
   expect(await read(...now)).toEqual(expected)
 })
 
-test('a part whose ticket is listed later than it was split off is no new work; what is added to it is', async () => {
-  await read(aTicket('A', aLine('a1', 3)))
-  const [rest, part] = [aTicket('A', aLine('a1', 2)), { ...aLine('b1', 1, 'a1'), origin_id: 'a1' }]
-  // Tickets are read before their lines.
-  expect(await read(rest)).toEqual([])
-  expect(await read(rest)).toEqual([])
-  expect(await read(rest, aTicket('B', { ...part, quantity: 2 }))).toEqual(['B: 1 a1'])
-  const late = { ...aLine('c1', 1, 'a1'), origin_id: 'a1' }
-  expect(await read(rest, aTicket('B', { ...part, quantity: 2 }), aTicket('C', late))).toEqual(['C: 1 a1'])
-})
-
 test('what was added here is not printed as an arrival; what others added to the same ticket is', async () => {
   await read(aTicket('A', aLine('a1', 2)))
   useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 1 })
