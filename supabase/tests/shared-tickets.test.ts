@@ -396,6 +396,42 @@ describe('merged and split while it is paid', () => {
     ])
   })
 
+  test('a part that was split off again elsewhere, and voided, is sold when it is paid, whatever was noted at the till', async () => {
+    const tea = some('tea', 2)
+    const [whole, part, again] = [await open(tea), randomUUID(), randomUUID()]
+    const split = { p_ticket_id: whole, p_moves: [{ id: tea.id, quantity: 1 }], p_new_ticket_id: part }
+    await call('split_ticket', split)
+    const items = owner.client.from('saved_order_items').select('id, note, quantity, total_price')
+    const loaded = (await items.eq('saved_order_id', part).throwOnError()).data as Line[]
+    await pay(whole, [tea], randomUUID(), [more(tea, 1)])
+
+    const p_moves = [{ id: tea.id, quantity: 1, line: tea }]
+    await call('split_ticket', { ...split, p_moves, p_new_ticket_id: again, p_change_id: randomUUID() })
+    await call('close_ticket', { p_ticket: { id: again, status: 'voided', void_reason_code: 'other' } })
+    await pay(part, [{ ...loaded[0]!, note: 'tea, hot' }], randomUUID(), loaded)
+    expect(await Promise.all([whole, part, again].map(read))).toEqual([
+      ...['completed 200: 2 tea', 'completed 100: 1 tea, hot', 'voided 0: '],
+    ])
+  })
+
+  test('what came offline on a part of a ticket that was paid meanwhile is voided with that part', async () => {
+    const [tea, cake, juice] = [some('tea', 2), some('cake', 2), some('juice', 3)]
+    const [whole, other, part] = [await open(tea), await open(juice), randomUUID()]
+    await pay(whole, [tea])
+
+    const [one, late] = [{ ...more(tea, 1), id: randomUUID() }, () => ({ p_change_id: randomUUID() })]
+    const p_moves = [{ id: tea.id, quantity: 1, new_id: one.id, line: tea }]
+    await call('split_ticket', { p_ticket_id: whole, p_moves, p_new_ticket_id: part, ...late() })
+    const { moved_to } = await save(part, [one], [one, cake], { ...late(), p_is_late: true })
+    await merge(part, other, late())
+    const known = [one, cake, juice]
+    const ticket = { id: part, status: 'voided', void_reason_code: 'other' }
+    await call('close_ticket', { p_ticket: ticket, p_items: known, p_loaded: known, ...late() })
+    expect(await Promise.all([whole, part, other, moved_to!.ticket.id].map(read))).toEqual([
+      ...['completed 200: 2 tea', 'voided 500: 2 cake, 3 juice', 'voided 0: ', 'voided 0: '],
+    ])
+  })
+
   test('a split whose answer was lost, and which was then made offline, is made once', async () => {
     const lines = [some('tea', 3)]
     const [p_ticket_id, p_new_ticket_id] = [await open(...lines), randomUUID()]
