@@ -1,12 +1,19 @@
-/** Every read of this table is refused, whoever in the app makes it, until the answer is called. */
-export function refuseReads(table: string): () => void {
+/** Whoever in the app asks for it is refused, until the answer is called. */
+function refuse(method: 'GET' | 'POST', isRefused: (address: string) => boolean): () => void {
   const realFetch = globalThis.fetch
   const spy = jest
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async (address, request) =>
-      String(address).includes(`/rest/v1/${table}?`) && request?.method === 'GET'
+      isRefused(String(address)) && request?.method === method
         ? Response.json({ code: '42501', message: 'permission denied' }, { status: 403 })
         : realFetch(address, request),
     )
   return () => spy.mockRestore()
 }
+
+/** Every read of this table. */
+export const refuseReads = (table: string) =>
+  refuse('GET', (address) => address.includes(`/rest/v1/${table}?`))
+
+export const refuseCalls = (procedure: string) =>
+  refuse('POST', (address) => address.endsWith(`/rest/v1/rpc/${procedure}`))

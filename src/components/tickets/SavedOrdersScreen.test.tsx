@@ -3,7 +3,8 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
 import { answerAlert } from '@test/notices'
-import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { goOffline, goOnline } from '@test/owner-session'
+import { refuseCalls } from '@test/refused-reads'
 import { press, renderScreen } from '@test/render-screen'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
@@ -165,9 +166,10 @@ test('an order in the cart that is saved nowhere is not dropped without a word',
 test('a refusal, and an order that the cart cannot take, are told', async () => {
   await shop.add('saved_orders', { location_id: shop.locationId })
   const { router } = await renderScreen(<SavedOrdersScreen />)
-  await failNext(shop.userId, 'POST', 'rpc/authorize_ticket_action')
+  const answer = refuseCalls('authorize_ticket_action')
   await recall()
   expect((await answerAlert()).title).toBe('Action Denied')
+  answer()
 
   await recall()
   expect((await answerAlert()).message).toBe('No items found in this ticket.')
