@@ -64,6 +64,11 @@ export const sync: Move = {
   end: (answer) => (answer?.isWaiting ? 'not everything has gone' : describeEnd(answer)),
 }
 
+const findNoted = (before: Line[], after: Line[]) =>
+  after.filter(
+    (line) => numberOf(line.note) && before.find((one) => kindOf(one) === kindOf(line))?.note !== line.note,
+  )
+
 interface Surroundings {
   shop: Shop
   notebook: Notebook
@@ -95,9 +100,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     const { held } = station
     const before = held?.lines ?? []
     const { added, takenOff } = compareUnits(before, after)
-    const noted = after.filter(
-      (line) => numberOf(line.note) && before.find((one) => kindOf(one) === kindOf(line))?.note !== line.note,
-    )
+    const noted = findNoted(before, after)
     const from = held?.knownSince ?? notebook.step
 
     function noteChanges(isSure: boolean, ticketId = '') {
@@ -207,6 +210,9 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
         charges[clientTxnId] = { by: station.name, ticketId, units, neverSaved: added, isSure }
         noteUnits(station, units, { what: 'paid', ...deed })
         noteUnits(station, takenOff, { what: 'taken off', ...deed })
+        // Kept where the ticket goes on because it was paid already.
+        for (const line of findNoted(lines, charged))
+          noteText(station, { of: kindOf(line), text: line.note, isSure: false, from: knownSince })
         return answer ? `${(answer.result as { amount: number }).amount} recorded` : 'died'
       },
     }
