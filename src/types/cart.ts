@@ -58,7 +58,10 @@ export interface CartLine {
   note?: string
   /** A line has this discount or the manual one, never both. */
   itemDiscount?: CartLineDiscount
+  /** What it takes off now. */
   manualDiscountAmount?: number
+  /** What was typed, which may be more than the line comes to while its price or quantity is being changed. */
+  manualDiscountGiven?: number
   /** What the taxes are charged on: the total less the line's share of the cart discount. */
   taxBase?: number
   /** Inclusive and additive taxes together. */

@@ -153,7 +153,7 @@ test.each([
   { typed: '0', holds: 3, why: 'it may become 0.5' },
   { typed: '0.05', holds: 0.05, why: 'saffron is sold by the gram' },
   { typed: '0.0', holds: undefined, why: 'the field is left with nothing in it' },
-  { typed: '11', holds: 1, why: 'there are only ten', field: '1' },
+  { typed: '11', holds: 3, why: 'there are only ten', field: '3' },
 ])('quantity "$typed" leaves $holds: $why', async ({ typed, holds, field = typed }) => {
   const { sale } = openCart()
   press(/^soup/)
@@ -161,6 +161,19 @@ test.each([
   if (holds) await waitFor(() => expect(screen.getByLabelText('Quantity').props.value).toBe(field))
   fireEvent(screen.getByLabelText('Quantity'), 'blur')
   expect(sale().items[0]?.quantity).toBe(holds)
+})
+
+test.each([
+  { field: 'Unit price', keys: ['10', '1', ''], why: 'erased key by key' },
+  { field: 'Unit price', keys: ['4', ''], why: 'begun and taken back' },
+  { field: 'Unit price', keys: ['4', '4x'], why: 'mistyped' },
+  { field: 'Quantity', keys: ['3', '', '2', ''], why: 'begun and taken back' },
+])('a $field that was $why stays as it was, however the editor is left', ({ field, keys }) => {
+  const { sale } = openCart()
+  press(/^soup/)
+  for (const text of keys) type(field, text)
+  press('Close')
+  expect(sale().items[0]).toMatchObject({ quantity: 3, totalPrice: 36 })
 })
 
 test('a line that is gone takes its editor with it, also when the same goods come back', () => {

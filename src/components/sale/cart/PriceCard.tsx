@@ -10,13 +10,13 @@ import type { CartLine } from '@/types/cart'
 import { parseAmount } from '@/utils/amount'
 
 import { EditorCard } from './EditorCard'
-import { isMistyped, readTypedNumber } from './typed-number'
+import { isMistyped, isWithoutNumber, readTypedNumber } from './typed-number'
 
 interface PriceCardProps {
   line: CartLine
   unit: string
   onChange: (price: number) => void
-  /** Whether the field holds a price. While it holds none, the line keeps its last one. */
+  /** Whether the field holds a price. */
   onTyped: (isPrice: boolean) => void
 }
 
@@ -24,11 +24,14 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
   const formatMoney = useCurrencyFormatter()
   const price = line.customPrice ?? line.price
   const [typed, setTyped] = useState(String(price))
+  /** When the field was entered. A price that is taken back would leave its first digit in the cart. */
+  const [priceBefore, setPriceBefore] = useState(price)
   const [isEdited, setEdited] = useState(Boolean(line.customPrice))
 
   const handlePriceChange = (entry: string) => {
     setTyped(entry)
     onTyped(parseAmount(entry) !== null && !isMistyped(entry))
+    if (isWithoutNumber(entry) && price !== priceBefore) onChange(priceBefore)
     const entered = readTypedNumber(entry)
     if (entered === null) return
     setEdited(true)
@@ -54,6 +57,7 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
         style={{ textAlign: 'center' }}
         selectTextOnFocus
         value={typed}
+        onFocus={() => setPriceBefore(price)}
         onChangeText={handlePriceChange}
         error={isMistyped(typed) || !typed.trim() ? 'Please enter a valid price.' : undefined}
         suffix={

@@ -5,7 +5,7 @@ import { TextField } from '@/components/ui/form/TextField'
 import { showAlert } from '@/services/platform/device/alert'
 
 import { EditorCard } from './EditorCard'
-import { isMistyped, readTypedNumber } from './typed-number'
+import { isMistyped, isWithoutNumber, readTypedNumber } from './typed-number'
 
 interface QuantityCardProps {
   quantity: number
@@ -21,6 +21,8 @@ const settled = (quantity: number) => Math.round(quantity * 1e6) / 1e6
 
 export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
   const [typed, setTyped] = useState<string | null>(null)
+  /** A quantity that is refused or taken back would leave its first digit in the cart. */
+  const quantityBefore = useRef(quantity)
   const refusal = useRef<ReturnType<typeof setTimeout>>(undefined)
   const text = typed ?? String(quantity)
 
@@ -28,9 +30,11 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
     if (onChange(Math.max(0, settled(quantity + by)))) setTyped(null)
   }
   const handleQuantityChange = (entry: string) => {
+    if (typed === null) quantityBefore.current = quantity
     setTyped(entry)
     clearTimeout(refusal.current)
     const refuse: typeof showAlert = (...alert) => {
+      clearTimeout(refusal.current)
       refusal.current = setTimeout(() => {
         setTyped(null)
         showAlert(...alert)
@@ -38,11 +42,13 @@ export function QuantityCard({ quantity, onChange }: QuantityCardProps) {
     }
     const entered = readTypedNumber(entry)
     // "0.0" may become 0.05: whether it takes the line away shows when the field is left.
-    if (entered) onChange(entered, refuse)
+    const isTaken = entered ? onChange(entered, refuse) : !isWithoutNumber(entry)
+    if (!isTaken && quantity !== quantityBefore.current) onChange(quantityBefore.current, refuse)
   }
   const handleBlur = () => {
     const isZero = readTypedNumber(text) === 0 && !/^0+$/.test(text)
-    if (isZero && !onChange(0)) setTyped(null)
+    if (isZero) onChange(0)
+    setTyped(null)
   }
 
   return (

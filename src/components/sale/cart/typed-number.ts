@@ -11,3 +11,6 @@ export function readTypedNumber(text: string): number | null {
 
 /** No further key makes a number of it. */
 export const isMistyped = (text: string): boolean => readTypedNumber(text) === null && !UNFINISHED.test(text)
+
+/** Whether it holds no number, and none is on its way: the line then has what it had before anybody typed. */
+export const isWithoutNumber = (text: string): boolean => !/\d/.test(text) || isMistyped(text)

@@ -81,6 +81,9 @@ describe('an item with modifiers', () => {
     press(/^Large/)
     expect(quantity()).toBe('2')
     type('')
+    // Where a 1 came back, the next key would make a 15 of it.
+    expect(quantity()).toBe('')
+    fireEvent(screen.getByLabelText('Quantity'), 'blur')
     expect(quantity()).toBe('1')
     expect(alerts()).toHaveLength(2)
   })

@@ -1,4 +1,5 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
+import { useState } from 'react'
 import { StyleSheet, TextInput, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
@@ -16,15 +17,23 @@ interface QuantityStepperProps {
 
 export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
   const { text, borderColor, inputBackground } = usePalette()
-  const value = String(quantity)
+  /** A 1 that came back by itself would make a 15 of the next key. */
+  const [isEmptied, setEmptied] = useState(false)
+  const value = isEmptied ? '' : String(quantity)
   const scanned = useScannedField({
     value,
-    onChangeText: (typed) => onChange(() => parseInt(typed, 10) || 1),
+    onChangeText(typed) {
+      setEmptied(typed === '')
+      onChange(() => parseInt(typed, 10) || 1)
+    },
   })
   const button = (icon: 'add' | 'remove', label: string, by: number) => (
     <PressableOpacity
       accessibilityLabel={label}
-      onPress={() => onChange((held) => held + by)}
+      onPress={() => {
+        setEmptied(false)
+        onChange((held) => held + by)
+      }}
       style={[styles.button, { borderColor }]}
     >
       <Ionicons name={icon} size={24} color={text} />
@@ -41,6 +50,7 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
           selectTextOnFocus
           value={value}
           {...scanned}
+          onBlur={() => setEmptied(false)}
           style={[styles.field, { color: text, borderColor, backgroundColor: inputBackground }]}
         />
         {button('add', 'Increase quantity', 1)}

@@ -25,16 +25,16 @@ export const lineDiscountOf = (line: CartLine): number =>
 /** A line whose price, quantity, options or discount have changed. */
 export function repriced(line: CartLine): CartLine {
   const gross = grossAmountOf(line)
-  const { itemDiscount, manualDiscountAmount } = line
+  const { itemDiscount, manualDiscountGiven = line.manualDiscountAmount } = line
   if (itemDiscount) {
     const { type, amount } = itemDiscount
     const wanted = type === 'percentage' ? (gross * amount) / 100 : type === 'amount' ? amount : 0
     const discountAmount = Math.min(wanted, gross)
     return { ...line, itemDiscount: { ...itemDiscount, discountAmount }, totalPrice: gross - discountAmount }
   }
-  if (manualDiscountAmount === undefined) return { ...line, totalPrice: gross }
-  const taken = Math.min(manualDiscountAmount, gross)
-  return { ...line, manualDiscountAmount: taken, totalPrice: gross - taken }
+  if (manualDiscountGiven === undefined) return { ...line, totalPrice: gross }
+  const manualDiscountAmount = Math.min(manualDiscountGiven, gross)
+  return { ...line, manualDiscountGiven, manualDiscountAmount, totalPrice: gross - manualDiscountAmount }
 }
 
 export const withDiscount = (
@@ -47,10 +47,15 @@ export const withDiscount = (
   })
 
 export const withManualDiscount = (line: CartLine, amount: number): CartLine =>
-  repriced({ ...withoutDiscount(line), manualDiscountAmount: Math.max(0, amount) })
+  repriced({ ...withoutDiscount(line), manualDiscountGiven: Math.max(0, amount) })
 
 export const withoutDiscount = (line: CartLine): CartLine =>
-  repriced({ ...line, itemDiscount: undefined, manualDiscountAmount: undefined })
+  repriced({
+    ...line,
+    itemDiscount: undefined,
+    manualDiscountAmount: undefined,
+    manualDiscountGiven: undefined,
+  })
 
 export const withModifiers = (line: CartLine, modifiers: CartLineModifier[]): CartLine =>
   repriced({

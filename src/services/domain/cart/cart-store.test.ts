@@ -274,6 +274,17 @@ describe('discounts and prices of a line', () => {
     expect(cart.getState().items[0]).toMatchObject({ manualDiscountAmount: undefined, totalPrice: 20 })
   })
 
+  test.each(['updateItemQuantity', 'updateItemPrice'] as const)(
+    'a manual discount is whole again after %s has been given the first digit',
+    (update) => {
+      const cart = createCart()
+      cart.getState().addItem(chapati(), null, 10)
+      cart.getState().applyItemManualDiscount('V', 45)
+      for (const typed of [1, 10]) cart.getState()[update]('V', typed)
+      expect(cart.getState()).toMatchObject({ total: 55, items: [{ manualDiscountAmount: 45 }] })
+    },
+  )
+
   test('the cart discount is at most what the lines come to, also when they shrink, and is whole again when they grow', () => {
     const cart = createCart()
     const { addItem, applyDiscount, updateItemQuantity } = cart.getState()
