@@ -89,6 +89,18 @@ async function saveAndRecall(notes?: string) {
   return id
 }
 
+/** It is stored. */
+async function updateWithoutAnswer() {
+  const send = globalThis.fetch
+  const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await send(...request)
+    if (!String(request[0]).includes('save_ticket_with_items')) return answer
+    throw new TypeError('Network request failed')
+  })
+  expect(await updateTicket(cart, table)).toBeNull()
+  lost.mockRestore()
+}
+
 const networks = [
   { network: 'online', cut: () => undefined },
   { network: 'offline', cut: goOffline },
@@ -306,6 +318,22 @@ test.each(networks)(
   },
 )
 
+test('who may take nothing off a ticket may take back what was rung up by mistake since', async () => {
+  await saveAndRecall()
+  await workAs('cashier')
+  sale().addItem(milk, null, 2)
+  const [kept, mistake] = sale().items
+  expect(sale().updateItemQuantity(mistake!.id, 0)).toBe(true)
+  expect(sale().updateItemQuantity(kept!.id, 0)).toBe(false)
+  expect(told()).toEqual([expect.stringMatching(/does not allow removing items from an existing ticket/)])
+  expect(sale().items).toEqual([kept])
+
+  // It may be on the ticket by now.
+  sale().addItem(milk)
+  await updateWithoutAnswer()
+  expect(sale().updateItemQuantity(mistake!.id, 0)).toBe(false)
+})
+
 test('leave to add items that was given before the bill does not spare the PIN; a manager’s does', async () => {
   const { locationId } = shop
   const manager = await hire('manager')
@@ -427,14 +455,7 @@ describe('paying', () => {
   test('closes the round that an update has stored though its answer was lost', async () => {
     const id = await saveAndRecall()
     sale().addItem(milk)
-    const send = globalThis.fetch
-    const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-      const answer = await send(...request)
-      if (!String(request[0]).includes('save_ticket_with_items')) return answer
-      throw new TypeError('Network request failed')
-    })
-    expect(await updateTicket(cart, table)).toBeNull()
-    lost.mockRestore()
+    await updateWithoutAnswer()
     expect((await readBackendTicket(id)).items).toHaveLength(2)
     await pay({ amount: '3000' })
     await completed(id)

@@ -50,6 +50,21 @@ test('a slow clock that is set right without a network is believed, one that has
   jest.useRealTimers()
 })
 
+test('a clock that is turned back to before the last answer takes no sale into yesterday', () => {
+  const noon = Date.UTC(2026, 0, 1, 12)
+  jest.useFakeTimers({ now: noon })
+  heedBackendTime(written(noon), noon, noon)
+  const expectHour = (shown: number, hour: number) => {
+    jest.setSystemTime(noon + shown * HOUR_MS)
+    expect(Math.abs(+backendNow() - noon - hour * HOUR_MS)).toBeLessThan(61_000)
+  }
+  expectHour(-14, 0)
+  expectHour(-12, 2)
+  expectHour(5, 5)
+  expectHour(-1, 0)
+  jest.useRealTimers()
+})
+
 test('a clock that lost its time with the power goes on from the last answer, until it is set right', () => {
   const noon = Date.UTC(2026, 0, 1, 12)
   const reset = Date.UTC(2020, 0, 1)

@@ -32,9 +32,9 @@ const readHeard = (): Heard => kvStorage.getRecord<Heard>(KEY) ?? { ahead: 0, an
 
 /**
  * In milliseconds. The clock of a cheap tablet may be hours off, also when it starts without a network. One that has
- * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows more
- * than a day before that answer: it has lost its time with the power. Then the time goes on from the answer, until the
- * clock is set right.
+ * jumped by just that, or gone back since the last answer, was set by somebody who looked at it, unless it shows a time
+ * before that answer: it has lost its time with the power, or was turned back to sell into a day that is counted. Then
+ * the time goes on from the answer, until the clock is set right.
  */
 export function readBackendClockAhead(): number {
   const heard = readHeard()
@@ -45,11 +45,12 @@ export function readBackendClockAhead(): number {
     return 0
   }
   const writtenAt = answeredAt + ahead
-  if (now < answeredAt && writtenAt - now > DAY_MS) {
+  if (now < answeredAt && writtenAt - now > SET_WITHIN_MS) {
     const resetAt = Math.min(now, heard.resetAt ?? now)
     if (resetAt !== heard.resetAt) kvStorage.setJSON(KEY, { ...heard, resetAt })
     return writtenAt - resetAt
   }
+  if (heard.resetAt) kvStorage.setJSON(KEY, { ahead, answeredAt })
   const isSetRight = now < answeredAt || (ahead > DAY_MS && now >= writtenAt)
   return isSetRight ? 0 : ahead
 }

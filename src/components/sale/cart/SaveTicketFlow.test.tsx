@@ -206,6 +206,22 @@ test('a billed ticket is not charged for less than its bill without that PIN', a
   await screen.findByText('Split amount')
 })
 
+test('nor is a discount given on it after its bill', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
+  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  act(() => cart.getState().applyDiscount(800))
+  await press(/^Charge .*100/)
+  expect(await answerAlert()).toMatchObject({ title: 'Changed after the bill' })
+  expect(screen.queryAllByText('Split amount').length).toBe(0)
+  await press('Send')
+  await press('Update')
+  await screen.findByText('Manager approval required')
+})
+
 test.each(['active', 'completed'])(
   'a recalled ticket is charged only while it is open: %s',
   async (status) => {

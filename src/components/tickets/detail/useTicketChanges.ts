@@ -25,35 +25,41 @@ import { hideDetail, showDetail } from './selection'
 import type { Authorize } from './useTicketGuard'
 
 /**
- * Moving lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null when
- * nothing was moved: the guard or the write has told why.
+ * Moving and voiding lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null
+ * when it is not given. Throws what the change throws.
  */
-async function moveLines<Result>(
+async function changeLines<Result>(
   authorize: Authorize,
   tickets: TicketWithItems[],
-  move: () => Promise<Result>,
-) {
+  change: () => Promise<Result>,
+): Promise<Result | null> {
   const eventIds: string[] = []
   const report = (status: 'succeeded' | 'failed', message?: string) =>
     eventIds.forEach((eventId) => void markTicketActionResult(eventId, status, message))
   let pin: string | undefined
-  try {
-    for (const ticket of tickets) {
-      const approval = await authorize('add_items', ticket, pin)
-      if (!approval) throw new Error('Not authorized')
-      // The guard would keep it for the cart's next update of this ticket.
-      consumeAddItemsAuthorization(ticket.id)
-      eventIds.push(approval.eventId)
-      pin = approval.pin
+  for (const ticket of tickets) {
+    const approval = await authorize('add_items', ticket, pin)
+    if (!approval) {
+      report('failed', 'Not authorized')
+      return null
     }
-    const result = await move()
+    // The guard would keep it for the cart's next update of this ticket.
+    consumeAddItemsAuthorization(ticket.id)
+    eventIds.push(approval.eventId)
+    pin = approval.pin
+  }
+  try {
+    const result = await change()
     report('succeeded')
     return result
   } catch (error) {
     report('failed', messageOf(error))
-    return null
+    throw error
   }
 }
+
+/** Null also when the write fails, which has told why. */
+const moveLines: typeof changeLines = (...step) => changeLines(...step).catch(() => null)
 
 /** Adding to the ticket, merging, splitting and voiding it. Merge and split answer whether they were made. */
 export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) {
@@ -117,7 +123,11 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   async function confirmVoidTicket({ code, note }: VoidChoice) {
     if (!(await mayChangePartPaid('Void', ticket))) return false
     const reason = { voidReasonCode: code, voidReasonNote: note, voidedBy: memberId }
-    await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
+    const isVoided = await changeLines(authorize, [ticket], async () => {
+      await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
+      return true
+    })
+    if (!isVoided) return false
     releaseOldLines(ticket.id)
     hideDetail(ticket.id)
     return true

@@ -41,6 +41,18 @@ test('a register that stands open gives the rights, and keeps the staff, that th
   stop()
 })
 
+test('whoever is deleted elsewhere while at work leaves the register', async () => {
+  const { client, userId, locationId } = await signInToShop()
+  await hire('cashier', 'Baraka')
+  const { id } = await workAs('manager')
+  const { isClockGateLocked } = useTeamStore.getState()
+  const stop = followSetup(userId, locationId)
+  expect(isClockGateLocked()).toBe(false)
+  await client.from('team_members').delete().eq('id', id).throwOnError()
+  await until(async () => isClockGateLocked())
+  stop()
+})
+
 test('the tables are at hand when the network goes, as they were last laid out elsewhere', async () => {
   const { add, client, userId, locationId } = await signInToShop()
   const table = await add('pos_tables', { name: 'Window', location_id: locationId })

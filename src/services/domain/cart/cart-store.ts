@@ -136,9 +136,16 @@ export function createCart() {
         change(items.map((line) => (line.id === lineId ? edit(line) : line)))
     }
 
-    function removeLine(lineId: string): boolean {
+    /** What was rung up since the ticket was loaded is there only if a save without an answer has put it there. */
+    const isOnTicket = ({ ticketLine }: CartLine) => {
+      const { currentTicketId, originalTicketSnapshot, unansweredSaveIds } = get()
+      const isKnown = originalTicketSnapshot.length > 0 && unansweredSaveIds.length === 0
+      return currentTicketId !== null && (ticketLine !== undefined || !isKnown)
+    }
+
+    function removeLine(line: CartLine): boolean {
       const { currentTicketId, items } = get()
-      if (currentTicketId && !useTeamStore.getState().canDeleteTicketItems()) {
+      if (isOnTicket(line) && !useTeamStore.getState().canDeleteTicketItems()) {
         const message = 'Your assigned role does not allow removing items from an existing ticket.'
         showAlert('Permission required', message)
         return false
@@ -148,10 +155,9 @@ export function createCart() {
         replace(emptySale)
         return true
       }
-      const removed = items.find(({ id }) => id === lineId)
-      const [first, ...others] = items.filter(({ id }) => id !== lineId)
+      const [first, ...others] = items.filter(({ id }) => id !== line.id)
       // Kept with what is left: whichever way that is paid, the ticket then closes without the removed line.
-      const takenOff = [first?.takenOff, removed?.takenOff, removed?.ticketLine].flatMap((line) => line ?? [])
+      const takenOff = [first?.takenOff, line.takenOff, line.ticketLine].flatMap((lines) => lines ?? [])
       change(first ? [takenOff.length > 0 ? { ...first, takenOff } : first, ...others] : [])
       return true
     }
@@ -197,7 +203,7 @@ export function createCart() {
       updateItemQuantity(lineId, quantity, tell = showAlert) {
         const line = get().items.find(({ id }) => id === lineId)
         if (!line) return false
-        if (quantity <= 0) return removeLine(lineId)
+        if (quantity <= 0) return removeLine(line)
         const available = normalizeStockQuantity(line.variationInfo?.stock_quantity ?? line.stock_quantity)
         // A ticket may hold more than is left by now: less is always allowed.
         const isTooMuch = quantity > line.quantity && normalizeStockQuantity(quantity) > available

@@ -9,6 +9,7 @@ import { startOfToday } from 'date-fns/startOfToday'
 import { subDays } from 'date-fns/subDays'
 import { randomUUID } from 'node:crypto'
 
+import { kvStorage } from '@/services/platform/kv-storage'
 import type { ReportPreset } from '@/types/report'
 
 import { filterFromPreset } from './filter'
@@ -248,6 +249,8 @@ test('a report that is left open overnight tells of the new day, before its firs
   await sell(2, during('yesterday'))
   await sell(1, during('today'))
   jest.useFakeTimers({ advanceTimers: true, now: startOfToday().getTime() - 3000 })
+  // Or the clock would be taken for one that was turned back.
+  kvStorage.remove('backend-clock')
   const report = open()
   stop = report.follow()
   await report.counts(2)

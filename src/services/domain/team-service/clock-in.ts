@@ -8,7 +8,9 @@ import { isTrue } from '@/utils/is-true'
 import { isRecoveryTimeoutError, withRecoveryTimeout } from '@/utils/recovery-timeout'
 
 import { getLocalClockGateDecision } from '@/services/domain/team-clock-gate'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { teamService } from './index'
+import { fetchTeamMember } from './members'
 import { tryPin } from './pin-tries'
 
 const LOOKUP_LIMIT_MS = 12_000
@@ -112,10 +114,13 @@ export async function leaveIfEndedElsewhere(): Promise<void> {
 /** What another register has made of the operator: other rights hold at once, and whoever was dismissed leaves. */
 export async function renewOperator(): Promise<void> {
   const { currentTeamMember: known } = useTeamStore.getState()
-  const member = known && (await teamService.getTeamMemberById(known.id))
+  if (!known) return
+  const findCopy = async () => (await teamSyncService.getCachedTeamMemberById(known.id)) ?? known
+  const member = await fetchTeamMember(known.id).catch(findCopy)
   const { currentTeamMember, currentSession, setCurrentTeamMember } = useTeamStore.getState()
-  if (!member || currentTeamMember?.id !== member.id) return
-  if (currentSession && !isTrue(member.is_active)) return clockOutPrevious(currentSession)
+  if (currentTeamMember?.id !== known.id) return
+  if (currentSession && !isTrue(member?.is_active)) return clockOutPrevious(currentSession)
+  if (!member) return
   setCurrentTeamMember(member)
   teamService.setCurrentTeamMember(member)
 }

@@ -96,13 +96,22 @@ export const getTeamMembers = (locationId?: string | null): Promise<TeamMember[]
 /** Those of every location. */
 export const getAllTeamMembers = (): Promise<TeamMember[]> => readMembers(null)
 
+/** As the backend has it now; null when it has none. Throws when that cannot be read. */
+export async function fetchTeamMember(id: string): Promise<TeamMember | null> {
+  const ownerId = await requireUserId()
+  const read = supabase.from('team_members').select(withRole).eq('id', id)
+  const { data } = await read.maybeSingle().throwOnError()
+  if (!data) return null
+  const member = normalizeTeamMember(data)
+  await keepCopies(ownerId, () => teamSyncService.cacheTeamMembers([member]))
+  return member
+}
+
 export async function getTeamMemberById(id: string): Promise<TeamMember | null> {
   try {
-    const ownerId = await requireUserId()
-    const { data } = await supabase.from('team_members').select(withRole).eq('id', id).single().throwOnError()
-    const member = normalizeTeamMember(data)
-    await keepCopies(ownerId, () => teamSyncService.cacheTeamMembers([member]))
-    return member
+    const member = await fetchTeamMember(id)
+    if (member) return member
+    throw new Error('The backend does not have this member')
   } catch (error) {
     console.error('Error fetching team member:', error)
     return teamSyncService.getCachedTeamMemberById(id)
