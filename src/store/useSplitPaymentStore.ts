@@ -55,7 +55,7 @@ interface SplitPaymentActions {
   paidAmount: () => number
   /**
    * A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. An amount
-   * that is less than was due leaves the rest to the last part.
+   * that is less than was due leaves the rest to the last part, or to a further one.
    */
   commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
   /**
@@ -184,10 +184,11 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       const taken = amount ?? parts[currentIndex] ?? 0
       const teamMemberId = paid.teamMemberId ?? useTeamStore.getState().currentTeamMember?.id
       committed[currentIndex] = { paidAt: backendNow().toISOString(), ...paid, teamMemberId, amount: taken }
+      const planned = withPaidPart(parts, currentIndex, taken)
       set({
         results: committed,
-        parts: withPaidPart(parts, currentIndex, taken),
-        currentIndex: Math.min(currentIndex + 1, parts.length - 1),
+        parts: planned,
+        currentIndex: Math.min(currentIndex + 1, planned.length - 1),
       })
       saveCheckpoint()
     },

@@ -396,6 +396,20 @@ describe('merged and split while it is paid', () => {
     ])
   })
 
+  test('what was paid on another ticket is paid twice, also when an equal one was voided', async () => {
+    const [voided, paid, juice] = [some('tea', 2), some('tea', 2), some('juice')]
+    const [id, part, other] = [await open(voided, paid), randomUUID(), await open(juice)]
+    const p_moves = [{ id: voided.id, quantity: 2 }]
+    await call('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id: part })
+    await call('close_ticket', { p_ticket: { id: part, status: 'voided', void_reason_code: 'other' } })
+    await merge(other, id)
+    await pay(other, [juice, paid])
+    expect(await pay(id, [paid])).toMatchObject({ paid_twice: true })
+    expect(await Promise.all([id, part, other].map(read))).toEqual([
+      ...['voided 0: ', 'voided 200: 2 tea', 'completed 300: 1 juice, 2 tea'],
+    ])
+  })
+
   test('a part that was split off again elsewhere, and voided, is sold when it is paid, whatever was noted at the till', async () => {
     const tea = some('tea', 2)
     const [whole, part, again] = [await open(tea), randomUUID(), randomUUID()]

@@ -27,6 +27,7 @@ test.each([
 test.each([
   { parts: [33.33, 33.33, 33.34], index: 0, paid: 33, after: [33, 33.33, 33.67] },
   { parts: [33, 33, 34.5], index: 2, paid: 34, after: [33, 33, 34] },
+  { parts: [500, 1500], index: 1, paid: 500, after: [500, 500, 1000] },
 ])('$paid for part $index of $parts', ({ parts, index, paid, after }) => {
   expect(withPaidPart(parts, index, paid)).toEqual(after)
 })

@@ -9,13 +9,16 @@ export function equalParts(total: number, wantedCount = 2): number[] {
   return Array.from({ length: count }, (_, index) => (index < count - 1 ? each : last) / 100)
 }
 
-/** A part may be paid with less than was planned, such as whole shillings. The last one takes the rest. */
+/**
+ * A part may be paid with less than was planned. The last one takes the rest; what is left of that one is a further part,
+ * unless it is less than a phone can pay.
+ */
 export function withPaidPart(parts: readonly number[], index: number, paid: number): number[] {
   const rest = toCents(parts[index] ?? 0) - toCents(paid)
-  const last = parts.length - 1
-  return parts.map((part, place) =>
-    place === index ? paid : place === last ? (toCents(part) + rest) / 100 : part,
-  )
+  const later = parts.slice(index + 1)
+  const last = later.pop() ?? 0
+  const isDue = index < parts.length - 1 || rest >= 100
+  return [...parts.slice(0, index), paid, ...later, ...(isDue ? [(toCents(last) + rest) / 100] : [])]
 }
 
 /** A first payment and the rest; the total alone when that leaves nothing to split. */

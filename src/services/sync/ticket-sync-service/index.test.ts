@@ -3,6 +3,7 @@ import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
 import { aTicket, aTicketLine } from '@test/tickets'
+import { cacheTicketsWithItems } from '@/services/domain/ticket-service/read-cache'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -120,6 +121,22 @@ test('a ticket that was completed elsewhere is not reopened and not sent again',
   expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
   expect(rpc).not.toHaveBeenCalled()
   expect(await readRemote(ticket.id)).toEqual(['completed', 500])
+})
+
+test('what an earlier version has changed leaves alone what another register has added meanwhile', async () => {
+  const { ticket, items } = await openRemotely(500, 700)
+  const list = (lines: object[]) => cacheTicketsWithItems([{ ...ticket, items: lines } as never])
+  await list(items)
+  await keep({ ...ticket, updated_at: later }, [items[0]!, ...linesOf(ticket.id, 900)])
+  const loaded = items.map(({ modifiers: _, ...line }) => line)
+  const both = [...loaded, { ...loaded[0]!, id: randomUUID(), note: 'from elsewhere', total_price: 300 }]
+  const change = { p_ticket: { id: ticket.id }, p_loaded: loaded, p_items: both }
+  await supabase.rpc('save_ticket_with_items', change).throwOnError()
+  // The list of open tickets is read before the push.
+  await list(both)
+  await ticketSyncService.syncPendingTickets()
+  expect(await readRemote(ticket.id)).toEqual(['active', 500, 300, 900])
+  expect(await readLocal(ticket.id)).toEqual([])
 })
 
 test('lines without a waiting ticket replace those of the backend, which never stands without lines', async () => {

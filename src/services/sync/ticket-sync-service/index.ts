@@ -1,6 +1,7 @@
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { forgetCompletion, listPendingCompletions } from '@/services/domain/ticket-service/completion'
 import { retireCopies } from '@/services/domain/ticket-service/copies'
+import { logOlderCopies } from '@/services/domain/ticket-service/older-copies'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
@@ -149,6 +150,7 @@ export class TicketSyncService {
     // Without a session the backend refuses everything, and a refused event is never sent again.
     if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
     await ensureDatabaseReady()
+    await logOlderCopies()
     result.ticketsSynced += await syncPendingCompletions()
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])

@@ -124,6 +124,18 @@ export function isPartDue({ part }: { part: PartOfSplit | null }): boolean {
 export const isPushOf = (push: Push, saleId: string | null): boolean =>
   saleId !== null && push.saleId === saleId
 
+/**
+ * Whether the split in progress, which is for this sale, may count its money as the part that is due. A customer who was
+ * asked for one part may pay when another was taken in cash, or when the split was begun anew: the money is as good.
+ */
+export function paysDuePart(push: Push, saleId: string | null): boolean {
+  const { checkoutSessionId, hasNextPart, currentAmount } = useSplitPaymentStore.getState()
+  const isOfSplit = push.part?.splitId === checkoutSessionId || isPushOf(push, saleId)
+  return (
+    push.part !== null && isOfSplit && hasNextPart() && toCents(push.sale.amount) <= toCents(currentAmount())
+  )
+}
+
 const goodsOf = (lines: readonly CartLine[]): string =>
   lines
     .map(({ variation_id, quantity }) => `${variation_id}:${quantity}`)
@@ -139,9 +151,10 @@ export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
   return listPushes().filter(
     (push) =>
       !push.isSurplus &&
-      isPartDue(push) &&
       toCents(push.sale.amount) === toCents(sale.amount) &&
-      (push.part !== null || isPushOf(push, saleId) || isRungUpAgain(push)),
+      (push.part
+        ? paysDuePart(push, saleId)
+        : isPartDue(push) && (isPushOf(push, saleId) || isRungUpAgain(push))),
   )
 }
 

@@ -23,6 +23,7 @@ import {
   isPartDue,
   isPushOf,
   markPushesSurplus,
+  paysDuePart,
 } from './kept-pushes'
 import { metadataOf, noteOf, recordPushSale, recordUncounted } from './push-records'
 import { orderIdOf } from './push-status'
@@ -113,7 +114,12 @@ async function payWhole(push: KnownPush, till: Till): Promise<void> {
   else tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
+const PAYS_NEXT =
+  'What it was asked for was paid in another way meanwhile, so it pays the next part. If somebody else owes that one, take the money from them and give this back.'
+
 async function payPart(push: KnownPush, till: Till): Promise<void> {
+  const remark = isPartDue(push) ? '' : `\n\n${PAYS_NEXT}`
+  const tellPaid = (outcome: string) => tell(till, push, 'Payment Successful', outcome + remark)
   const { amount, paymentType, paymentMethod, cartItems } = push.sale
   const split = useSplitPaymentStore.getState()
   split.commitCurrentPart({
@@ -131,12 +137,7 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
   appEvents.emit('PAID_IN_BACKGROUND')
   if (split.hasNextPart()) {
     const due = formatMoney(split.totalAmount - split.paidAmount())
-    return tell(
-      till,
-      push,
-      'Payment Successful',
-      `It is a part of the split in progress: ${due} is still due.`,
-    )
+    return tellPaid(`It is a part of the split in progress: ${due} is still due.`)
   }
   const ticketId = findTicketIdOf(cartItems)
   if (ticketId) hideTicketFromOpenList(ticketId)
@@ -149,18 +150,18 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
     void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
   })
   if (ticketId) returnTicketToOpenList(ticketId)
-  if (!isRecorded) return tell(till, push, 'Payment Successful', 'It is a part of the split in progress.')
+  if (!isRecorded) return tellPaid('It is a part of the split in progress.')
   endSaleOf(push, till)
-  tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
+  tellPaid('The sale is recorded: do not charge it again.')
 }
 
 async function settle(push: KnownPush, till: Till): Promise<void> {
-  const { checkoutSessionId, results } = useSplitPaymentStore.getState()
-  const isOfSplit = push.part?.splitId === checkoutSessionId
+  const { checkoutSessionId, ctx, results } = useSplitPaymentStore.getState()
   const isCommitted = results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(push.reference))
-  if (push.isSurplus || (isOfSplit && !isPartDue(push) && !isCommitted)) return recordSurplus(push, till)
+  if (push.isSurplus) return recordSurplus(push, till)
   if (!push.part) return payWhole(push, till)
-  if (isOfSplit) return payPart(push, till)
+  if (isCommitted || paysDuePart(push, findSaleId(ctx?.cartItems ?? []))) return payPart(push, till)
+  if (push.part.splitId === checkoutSessionId) return recordSurplus(push, till)
   const outcome = 'Its split payment was given up, so it counts as no sale. Give this money back.'
   await recordUncounted(push, 'Unfinished', outcome)
   tell(till, push, 'Unfinished', outcome)

@@ -2,6 +2,7 @@ import { saleIdOf } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import type { showAlert } from '@/services/platform/device/alert'
+import { kvStorage } from '@/services/platform/kv-storage'
 import type { CartLine } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
@@ -12,18 +13,33 @@ import { ageOf } from './push-status'
 /** A cashier who finds the cart empty after a restart rings it up again at once. */
 const RUNG_UP_AGAIN_WITHIN_MS = 5 * 60_000
 
-/** By the lines' own id: the sale that they are, as the cashier has said after a restart. */
-const known = new Map<string, string | null>()
+/** What the cashier has said after a restart. */
+interface Answer {
+  /** The lines' own id. */
+  own: string
+  /** The sale that they are. None is another customer's. */
+  saleId: string | null
+  run: string
+}
+
+// Kept: a split is finished after the next restart, too, with the lines that it was begun with.
+const KEY = 'sales-rung-up-again'
+const MOST_ANSWERS = 20
+const listAnswers = () => kvStorage.getList<Answer>(KEY)
+const findAnswer = (id: string) => listAnswers().find(({ own }) => own === id)
 
 /** Which sale these lines are, also when they were rung up again after a restart. */
 export function findSaleId(lines: readonly CartLine[]): string | null {
   const own = saleIdOf(lines)
-  return own && (known.get(own) ?? own)
+  return own && (findAnswer(own)?.saleId ?? own)
 }
 
 /** Its sale went with the cart at a restart, and is not known to be rung up again. */
 export const wasCutOff = (push: Push): boolean =>
-  push.run !== thisRun && !push.isSurplus && !push.part && ![...known.values()].includes(push.saleId)
+  push.run !== thisRun &&
+  !push.isSurplus &&
+  !push.part &&
+  !listAnswers().some(({ saleId, run }) => run === thisRun && saleId === push.saleId)
 
 function containsGoods(lines: CartLine[], wanted: CartLine[]): boolean {
   const countOf = (all: CartLine[], id: string) =>
@@ -51,9 +67,9 @@ export function askWhoseGoods(
       left.sale.amount <= toWholeUnits(total) &&
       containsGoods(items, left.sale.cartItems),
   )
-  if (!own || known.has(own) || !push || push.saleId === own) return goOn()
+  if (!own || findAnswer(own) || !push || push.saleId === own) return goOn()
   const answer = (saleId: string | null) => () => {
-    known.set(own, saleId)
+    kvStorage.setJSON(KEY, [...listAnswers(), { own, saleId, run: thisRun }].slice(-MOST_ANSWERS))
     goOn()
   }
   alert(

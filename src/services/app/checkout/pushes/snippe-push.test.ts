@@ -7,6 +7,7 @@ import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { until } from '@test/until'
 
 import { createCart } from '@/services/domain/cart/cart-store'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
@@ -25,6 +26,7 @@ import { findHandOver, keepHandOver } from '../kept-hand-over'
 import type { PaymentSuccessParams } from '../payment-success-params'
 import { createRecording } from '../recording'
 import { checkLeftPushes } from './follow-pushes'
+import * as keptPushes from './kept-pushes'
 import { forgetPush, keepPush, listPushes, type PushSale, updatePush } from './kept-pushes'
 import { askWhoseGoods } from './sale-id'
 import { payBySnippePush } from './snippe-push'
@@ -443,6 +445,18 @@ describe('after a restart in which the cart was lost', () => {
     await expectOnePaidTwice()
   })
 
+  test('it is still known to be their sale after the next restart', () => {
+    charge('Same customer')
+    jest.isolateModules(() => {
+      jest.doMock('./kept-pushes', () => keptPushes)
+      jest.doMock('@/services/platform/kv-storage', () => ({ kvStorage }))
+      jest.doMock('@/services/domain/cart/ticket-payment', () => ({ findTicketIdOf }))
+      const restarted = jest.requireActual<typeof import('./sale-id')>('./sale-id')
+      expect(restarted.findSaleId(lines())).toBe(listPushes()[0]!.saleId)
+      expect(restarted.wasCutOff(listPushes()[0]!)).toBe(true)
+    })
+  })
+
   test("another customer's cash for the same goods is a sale of its own", async () => {
     charge('Another customer')
     await payCash()
@@ -549,12 +563,54 @@ describe('during a split', () => {
     await expectOneSale({ ...mixed, team_member_id: baraka })
   })
 
-  test('a part that was paid in cash meanwhile does not pay the next', async () => {
+  test.each([
+    { why: 'half of it was paid in cash', meanwhile: () => payCash('split') },
+    {
+      why: 'the split was begun anew, and half of it paid in cash',
+      meanwhile() {
+        split.startEqual(2000, 2, { cartItems: lines() })
+        return payCash('split')
+      },
+    },
+  ])('a phone that pays when $why has paid the other half', async ({ meanwhile }) => {
     await pressAndLoseTouch(part)
+    await meanwhile()
+    pay()
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Payment Successful'])
+    // The other half may be another guest's.
+    expect(JSON.stringify(till.alert.mock.calls)).toMatch(/somebody else owes that one/)
+    await expectOneSale(mixed)
+    expect(lines()).toEqual([])
+  })
+
+  test('the phone that was asked for a part paid in cash is not asked again for the next', async () => {
+    await pressAndLoseTouch(part)
+    await payCash('split')
+    await press(pay, part)
+    expect(gateway.pushes).toHaveLength(1)
+    await throughSuccessScreen(handOver.mock.lastCall![1])
+    await expectOneSale(mixed)
+  })
+
+  test('what a late phone pays less than is due leaves the rest of it due', async () => {
+    split.startByAmount(2000, 500, { cartItems: lines() })
+    await pressAndLoseTouch({ amount: 500 })
     await payCash('split')
     pay()
     await checkLeftPushes(till)
-    expect(split.paidAmount()).toBe(1000)
+    expect([split.paidAmount(), split.currentAmount()]).toEqual([1000, 1000])
+    await payCash('split')
+    await expectOneSale({ payment_parts: [{ amount: 500 }, { amount: 500 }, part] })
+  })
+
+  test('a late phone that pays more than is due has paid twice', async () => {
+    split.startByAmount(2000, 1500, { cartItems: lines() })
+    await pressAndLoseTouch({ amount: 1500 })
+    await payCash('split')
+    pay()
+    await checkLeftPushes(till)
+    expect(split.paidAmount()).toBe(1500)
     expect(told()).toEqual(['Paid Twice'])
   })
 
