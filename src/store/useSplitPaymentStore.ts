@@ -69,8 +69,8 @@ interface SplitPaymentActions {
   takeRestored: () => boolean
   /** Ends a split of which nothing is paid, so that it does not meddle with the next sale. */
   endUnpaid: () => void
-  /** Ends it whatever is paid: that stays among the transactions. */
-  giveUp: () => void
+  /** Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it. */
+  giveUp: (next?: () => void) => void
   reset: () => void
 }
 
@@ -139,12 +139,12 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
     saveCheckoutCheckpoint({ checkoutSessionId, userId, locationId, ...progress })
   }
 
-  function giveUpPaidParts(): void {
+  function giveUpPaidParts(onRead?: () => void): boolean {
     const { checkoutSessionId, recoveryUserId, recoveryLocationId: locationId, ...split } = get()
     const userId = recoveryUserId ?? getCachedUserId()
     const { totalAmount, ctx, results } = split
-    if (checkoutSessionId && userId)
-      giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results })
+    if (!checkoutSessionId || !userId) return false
+    return giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results }, onRead)
   }
 
   function start(total: number, parts: number[], context: PaymentContext): void {
@@ -225,9 +225,10 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       if (get().results.length === 0) get().reset()
     },
 
-    giveUp() {
-      giveUpPaidParts()
+    giveUp(next) {
+      const isToldFirst = giveUpPaidParts(next)
       get().reset()
+      if (!isToldFirst) next?.()
     },
 
     reset() {

@@ -331,6 +331,17 @@ describe('merged and split while it is paid', () => {
     expect(await read(id)).toBe('active 200: 1 cake, 1 tea')
   })
 
+  test('a part that is paid twice takes no equal dish from the table it was split off', async () => {
+    const beers = some('beer', 3)
+    const [table, part, new_id] = [await open(beers), randomUUID(), randomUUID()]
+    const p_moves = [{ id: beers.id, quantity: 1, new_id }]
+    await call('split_ticket', { p_ticket_id: table, p_moves, p_new_ticket_id: part })
+    const theirs = [{ ...more(beers, 1), id: new_id }]
+    expect(await pay(part, theirs)).toMatchObject({ paid_twice: false })
+    expect(await pay(part, theirs)).toMatchObject({ paid_twice: true })
+    expect([await read(table), await read(part)]).toEqual(['active 200: 2 beer', 'completed 100: 1 beer'])
+  })
+
   test('what was split off and voided there is sold when its money is in', async () => {
     const lines = [some('tea', 2)]
     const [id, p_new_ticket_id] = [await open(...lines), randomUUID()]

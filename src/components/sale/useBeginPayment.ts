@@ -34,10 +34,8 @@ export function useBeginPayment() {
         {
           text: 'Drop',
           style: 'destructive',
-          onPress: () => {
-            split.giveUp()
-            begin()
-          },
+          // The payment sheet would cover what is to be given back, and to whom.
+          onPress: () => split.giveUp(begin),
         },
         { text: 'Continue', onPress: () => continueSplit(collect) },
       ],

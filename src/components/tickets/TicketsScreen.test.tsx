@@ -49,6 +49,17 @@ test.each([
   await screen.findByText(completes ? 'Split amount' : "You don't have permission to complete tickets.")
 })
 
+test('a ticket that goes by its guest tells its table too', async () => {
+  const shop = await openRestaurant()
+  await workAs('manager')
+  const customer_id = await shop.add('customers', { user_id: shop.userId, first_name: 'Grace' })
+  await shop.addTicket('Window', { customer_id })
+  await renderScreen(<TicketsScreen />)
+  await screen.findByText('Window')
+  await openCard('Grace')
+  expect(screen.getAllByText('Window', { includeHiddenElements: true })).toHaveLength(2)
+})
+
 test('the next operator does not inherit an open detail', async () => {
   const shop = await openRestaurant()
   await shop.addTicket('Window')

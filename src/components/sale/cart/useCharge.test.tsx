@@ -1,3 +1,4 @@
+import type { User } from '@supabase/supabase-js'
 import { act, renderHook } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
@@ -6,6 +7,7 @@ import { POSCartContext } from '@/hooks/usePOSCart'
 import { forgetPush, keepPush, listPushes, type Push } from '@/services/app/checkout/pushes/kept-pushes'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
+import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -130,6 +132,7 @@ test('a split with nothing paid does not set the amount of a changed cart', () =
 })
 
 test('money taken for another sale is dropped only after a word', () => {
+  useAuthStore.setState({ user: { id: 'owner' } as User })
   const { change, items, collected, charge } = openCart()
   charge()
   useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
@@ -148,6 +151,10 @@ test('money taken for another sale is dropped only after a word', () => {
 
   charge()
   answerAlert('Drop')
+  // Under the next sale's payment sheet it would be read too late, and its money given to that customer.
+  expect(alert.mock.lastCall?.[1]).toContain('Give it back')
+  expect(collected).toHaveLength(2)
+  answerAlert('OK')
   expect(collected[2]).toMatchObject({ amount: 100, cartItems: items() })
   expect(useSplitPaymentStore.getState().isActive).toBe(false)
 })

@@ -20,13 +20,14 @@ export function Paper({ isUnsent, children }: { isUnsent?: boolean; children: Re
 
 interface PaperHeadProps {
   title: string
+  subtitle?: string
   age: string
   tone?: Tone
   /** At the right, one below the other. */
   children: ReactNode
 }
 
-export function PaperHead({ title, age, tone, children }: PaperHeadProps) {
+export function PaperHead({ title, subtitle, age, tone, children }: PaperHeadProps) {
   const palette = usePalette()
   const notch = [styles.notch, { backgroundColor: palette.background, borderColor: palette.outline }]
   return (
@@ -37,6 +38,11 @@ export function PaperHead({ title, age, tone, children }: PaperHeadProps) {
           <Label kind="heading" numberOfLines={2}>
             {title}
           </Label>
+          {subtitle && (
+            <Label kind="strong" numberOfLines={2}>
+              {subtitle}
+            </Label>
+          )}
           <Label kind="caption" tone="muted">
             {age}
           </Label>

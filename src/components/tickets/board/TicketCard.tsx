@@ -19,7 +19,13 @@ import { showDetail } from '../detail/selection'
 import { LineTexts } from './LineTexts'
 import { Paper, PaperHead } from './Paper'
 import { listLinesOf } from './rules'
-import { formatDisplayTicketId, hiddenLinesText, NO_MATCHING_LINES, ticketTitle } from './texts'
+import {
+  formatDisplayTicketId,
+  hiddenLinesText,
+  NO_MATCHING_LINES,
+  ticketSubtitle,
+  ticketTitle,
+} from './texts'
 
 const MARK_SIZE = 22
 
@@ -48,7 +54,12 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   return (
     <Paper isUnsent={isUnsent}>
       <PressableOpacity accessibilityLabel={`${title}, ${code}`} onPress={open}>
-        <PaperHead title={title} age={ticket.formattedTime} tone={isCompleted ? 'success' : undefined}>
+        <PaperHead
+          title={title}
+          subtitle={ticketSubtitle(ticket)}
+          age={ticket.formattedTime}
+          tone={isCompleted ? 'success' : undefined}
+        >
           {ticket.created_by_name ? (
             <Label kind="caption" numberOfLines={1}>
               {ticket.created_by_name}

@@ -17,6 +17,10 @@ export const orderNumberOf = ({ id }: Ticket) => `Order #${id.slice(0, 6)}`
 export const ticketTitle = (ticket: Ticket) =>
   ticket.customer_name || ticket.ticket_name || orderNumberOf(ticket)
 
+/** Below a title that names the guest: whoever serves looks for the table. */
+export const ticketSubtitle = ({ customer_name, ticket_name }: Ticket) =>
+  (customer_name && ticket_name !== customer_name && ticket_name) || undefined
+
 /** For the kitchen and in questions, where the table comes first. */
 export const ticketName = (ticket: Ticket) => ticket.ticket_name || ticketTitle(ticket)
 

@@ -11,7 +11,13 @@ import type { TicketWithItems } from '@/types/ticket'
 
 import { LineTexts } from '../board/LineTexts'
 import { listLinesOf } from '../board/rules'
-import { formatDisplayTicketId, hiddenLinesText, NO_MATCHING_LINES, ticketTitle } from '../board/texts'
+import {
+  formatDisplayTicketId,
+  hiddenLinesText,
+  NO_MATCHING_LINES,
+  ticketSubtitle,
+  ticketTitle,
+} from '../board/texts'
 
 /** The total is the whole ticket's, also where this device shows only some departments. */
 export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
@@ -20,10 +26,12 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
   const hiddenCount = ticket.items.length - lines.length
+  const subtitle = ticketSubtitle(ticket)
   return (
     <>
       <Column gap="xs">
         <Label kind="title">{ticketTitle(ticket)}</Label>
+        {subtitle && <Label kind="strong">{subtitle}</Label>}
         <Row wrap>
           <Label tone="muted">{`Ticket ID: ${formatDisplayTicketId(ticket)}`}</Label>
           {ticket.sync_status === 'pending' && (

@@ -7,6 +7,7 @@ import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-p
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getLocalVariationStock } from '@/services/platform/database/stock'
+import { writeTransaction } from '@/services/platform/database/transaction'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { fastStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
@@ -315,6 +316,22 @@ describe('when the app has ended between "Cash" and the record, the next start',
     expect(await readSales()).toMatchObject([{ amount: 2000, payment_items: [{ quantity: 2 }] }])
     expect(Date.parse((await readSales())[0]!.created_at)).toBe(Date.parse(takenAt))
     expect(alertQueue.getState().alerts).toEqual([])
+  })
+
+  test.each([
+    { status: 'completed', told: [expect.stringMatching(/taken before .* Do not charge it again/)] },
+    // Whoever reads that the money is to be given back must not read this too.
+    { status: 'Paid Twice', told: [] },
+  ])('tells of one whose screen nobody has left, and which is $status by now', async ({ status, told }) => {
+    await open().sent()
+    await safeExecuteQuery('UPDATE payments SET payment_status = ?', [status])
+    const shown = scopedStorageKey('payment-success', owner)
+    fastStorage.set(shown, fastStorage.getString(shown)!.replace(/"run":"[^"]+"/, '"run":"earlier"'))
+    startAgain()
+    // After whatever was asked of the database before.
+    await writeTransaction(async () => undefined)
+    expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(told)
+    alertQueue.setState({ alerts: [] })
   })
 
   test('counts it as the part of its split', async () => {

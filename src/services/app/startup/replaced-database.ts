@@ -1,11 +1,11 @@
 import { format } from 'date-fns/format'
 
-import { tellUntilRead } from '@/services/app/checkout/unread-notices'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import type { BrokenRecord, Salvage } from '@/services/platform/database/salvage/take-over'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents, deviceEvents } from '@/services/platform/events'
 import { kvStorage } from '@/services/platform/kv-storage'
+import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
 
 const counted = (count: number, one: string, many: string) =>

@@ -29,16 +29,18 @@ const list = (userId: string) => kvStorage.getList<UnfinishedSplit>(keyOf(userId
 
 const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
 
-/** Written at once: the app may end before the record is made. */
-export function giveUpSplit(split: UnfinishedSplit): void {
+/** Written at once: the app may end before the record is made. Answers whether there is something to be read first. */
+export function giveUpSplit(split: UnfinishedSplit, onRead?: () => void): boolean {
   const paid = split.results.filter(isMoney).reduce((sum, { amount }) => sum + amount, 0)
-  if (paid === 0) return
+  if (paid === 0) return false
   kvStorage.setJSON(keyOf(split.userId), [...list(split.userId), split])
   showAlert(
     'Split payment not finished',
     `${formatMoney(paid)} was taken for a sale that was never finished. Give it back: it stands among the transactions as "Unfinished", and counts as no sale.`,
+    onRead && [{ text: 'OK', onPress: onRead }],
   )
   void recordUnfinishedSplits(split.userId)
+  return true
 }
 
 async function record({ checkoutSessionId, userId, locationId, ctx, ...split }: UnfinishedSplit) {

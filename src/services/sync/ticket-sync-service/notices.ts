@@ -1,5 +1,6 @@
 import { getCachedTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { showAlert } from '@/services/platform/device/alert'
+import { tellUntilRead } from '@/services/platform/unread-notices'
 import type { TicketAnswer, TicketBundle } from '@/types/ticket'
 import { formatMoney } from '@/store/format-currency'
 
@@ -34,12 +35,15 @@ export async function noticeOfSecondPayment(
   answer: TicketAnswer,
   amount?: number | null,
 ): Promise<TicketNotice> {
-  const rest =
-    answer.moved_to &&
-    ` On a new ticket of the same name, and still to be paid: ${await list(answer.moved_to)}.`
+  // Some of it was split off, and paid there. Whoever only gives the money back lets the guests go without paying.
+  const isOpen = answer.ticket.status === 'active'
+  const rest = isOpen
+    ? ` The rest is open, and has to be charged again: ${await list(answer)}.`
+    : answer.moved_to &&
+      ` On a new ticket of the same name, and still to be paid: ${await list(answer.moved_to)}.`
   return [
     'Paid Twice',
-    `${nameOf(answer)} was paid on another register already. Give ${amount ? formatMoney(amount) : 'this payment'} back: it stands among the transactions as "Paid Twice" and counts in no sum.${rest ?? ''}`,
+    `${isOpen ? 'Part of ' : ''}${nameOf(answer)} was paid on another register already. Give ${amount ? formatMoney(amount) : 'this payment'} back: it stands among the transactions as "Paid Twice" and counts in no sum.${rest ?? ''}`,
   ]
 }
 
@@ -49,4 +53,4 @@ export const noticeOfRefusal = (name: string | null, reason: string): TicketNoti
 ]
 
 export const tellNotices = (notices: readonly TicketNotice[]): void =>
-  notices.forEach((notice) => showAlert(...notice))
+  notices.forEach((notice) => tellUntilRead(showAlert, ...notice))

@@ -11,7 +11,8 @@ import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
-import { alertQueue } from '@/services/platform/device/alert-queue'
+import { alertQueue, answerAlert } from '@/services/platform/device/alert-queue'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 
 import { ticketSyncService } from './index'
@@ -82,6 +83,27 @@ test('a line that was rung up anew offline is owed less what was paid of it else
   await changeElsewhere(ticket.id, { status: 'completed' })
   await push()
   expect((await list()).map(({ items }) => items.map((line) => line.quantity))).toEqual([[1]])
+})
+
+test('a payment of which another register has taken a part tells what is still due', async () => {
+  const { id } = await openTicket()
+  const { items } = await readBackendTicket(id)
+  const p_new_ticket_id = randomUUID()
+  const p_moves = [{ id: items[0]!.id, quantity: 1 }]
+  await supabase.rpc('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id }).throwOnError()
+  await changeElsewhere(p_new_ticket_id, { status: 'completed' })
+  await ticketService.completePaidTicket({
+    ...{ ticketId: id, paymentId: 42, completedBy: null, amount: 2000 },
+    ...{ clientTxnId: randomUUID(), lines: { items, loaded: items } },
+  })
+  await push()
+  const [notice] = alertQueue.getState().alerts
+  expect(notice?.message).toMatch(/^Part of "Table 4" was paid .* be charged again: 1 × Soda \(Regular\)\.$/)
+  // The app may end before anybody has read it.
+  const unread = () => kvStorage.getList(scopedStorageKey('payment-notices', shop.userId))
+  expect(unread()).toContainEqual([notice!.title, notice!.message])
+  answerAlert(notice!.id, notice!.buttons[0]!)
+  expect(unread()).not.toContainEqual([notice!.title, notice!.message])
 })
 
 test('a bill that was printed offline counts once, also when its event is held up', async () => {

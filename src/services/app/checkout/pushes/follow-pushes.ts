@@ -1,7 +1,7 @@
 import { mayBeOnline } from '@/services/platform/online'
+import { tellUntilRead } from '@/services/platform/unread-notices'
 import { messageOf } from '@/utils/errors'
 
-import { tellUntilRead } from '../unread-notices'
 import {
   describePush,
   findPush,

@@ -8,13 +8,13 @@ import {
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
+import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
-import { tellUntilRead } from '../unread-notices'
 import {
   describePush,
   type KnownPush,

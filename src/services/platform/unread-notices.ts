@@ -2,8 +2,8 @@ import type { showAlert } from '@/services/platform/device/alert'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 
-// Whoever has not read that a sale is paid would charge it again. So such a notice comes back after a restart, until
-// somebody has pressed "OK".
+// Whoever has not read that a sale is paid would charge it again, or keep what is to be given back. So such a notice
+// comes back after a restart, until somebody has pressed "OK".
 
 type Notice = [title: string, message: string]
 
@@ -15,10 +15,15 @@ function keepUnread(notices: Notice[]): void {
   else kvStorage.remove(key())
 }
 
-const show = (alert: typeof showAlert, [title, message]: Notice): void =>
+/** Since the app was started. */
+const shown = new Set<string>()
+
+function show(alert: typeof showAlert, [title, message]: Notice): void {
+  shown.add(message)
   alert(title, message, [
     { text: 'OK', onPress: () => keepUnread(listUnread().filter((notice) => notice[1] !== message)) },
   ])
+}
 
 export function tellUntilRead(alert: typeof showAlert, title: string, message: string): void {
   keepUnread([...listUnread(), [title, message]])
@@ -27,5 +32,5 @@ export function tellUntilRead(alert: typeof showAlert, title: string, message: s
 
 /** Those of an earlier run. */
 export function tellUnread(alert: typeof showAlert): void {
-  for (const notice of listUnread()) show(alert, notice)
+  for (const notice of listUnread()) if (!shown.has(notice[1])) show(alert, notice)
 }
