@@ -1,5 +1,12 @@
 import { create } from 'zustand'
 
+export interface OrderedDish {
+  /** Its item, variation and options. */
+  kind: string
+  name: string
+  quantity: number
+}
+
 /** A kitchen ticket that is not on paper yet, as far as is known. */
 export interface PrintJob {
   id: string
@@ -11,6 +18,10 @@ export interface PrintJob {
   /** What tells a request from its repetition. */
   signature: string
   text: string
+  /** How much of its dishes was on the ticket then, earlier rounds included. */
+  ordered?: OrderedDish[]
+  /** What is fewer by now. */
+  fewer?: string[]
   /** Some or all of it may be on paper. */
   isSent: boolean
   createdAt: string

@@ -129,6 +129,24 @@ test('a backend that answers with its own trouble keeps no round off a ticket', 
   expect(await readBackendTicket(id)).toMatchObject({ total_amount: 3000, items: [{}, {}] })
 })
 
+test('over a line that gives no answer, a round is added to what the register knows of the ticket', async () => {
+  const customerId = await shop.add('customers', { user_id: shop.userId, first_name: 'Asha' })
+  sale().setSelectedCustomer((await shop.read('customers'))[0])
+  const id = await saveAndRecall()
+  sale().clearCart()
+  const send = globalThis.fetch
+  jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation((address, request) =>
+      String(address).includes('/rest/v1/') ? new Promise(() => {}) : send(address, request),
+    )
+  const leave = await authorizeTicketAction({ ticket: { id }, action: 'add_items', ...shop })
+  expect(leave).toMatchObject({ approvedBy: null, wasOffline: true })
+  expect(await sale().recallOrder(id)).toBe(true)
+  const selectedCustomer = { id: customerId, first_name: 'Asha' }
+  expect(sale()).toMatchObject({ currentTicketId: id, selectedCustomer, items: [{}] })
+}, 20_000)
+
 test.each(networks)(
   '$network: a ticket is saved and added to, and keeps its note and customer',
   async ({ cut }) => {

@@ -12,12 +12,14 @@ import {
   type TicketAction,
 } from '@/services/domain/ticket-service/action-policy'
 import { hasPendingLocalTicket } from '@/services/domain/ticket-service/copies'
+import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useTeamStore } from '@/store/useTeamStore'
 import { codeOf, messageOf } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
 
 // A protected action goes in three steps: `authorizeTicketAction`, the action, `markTicketActionResult`.
 
@@ -139,7 +141,11 @@ export async function authorizeTicketAction(
   // Until it has heard of a bill that was printed offline, the backend would let the ticket change without a PIN.
   const givenTo = operatorId()
   const isForBackend = (await mayBeOnline()) && !(await hasUnsentBillPrint(ticket.id))
-  const decision = (isForBackend && (await askBackend(request, key))) || (await decideOnDevice(request, key))
+  const asking = isForBackend ? askBackend(request, key) : null
+  // A waiter who adds a round is not kept waiting: what the register does not know of, the save still finds.
+  const isUrgent = action === 'add_items' && !request.pin
+  const answer = asking && (isUrgent ? withTimeLimit(asking, PATIENCE_MS, () => null) : asking)
+  const decision = (await answer) ?? (await decideOnDevice(request, key))
   if (action === 'add_items') addItemsAuthorizations.set(ticket.id, { ...decision, givenTo })
   return { ...decision, action, ticketId: ticket.id }
 }

@@ -164,6 +164,30 @@ test('a dead printer does not hold up the next order, and the cashier learns of 
   await screen.findByText('Not printed yet: ticket "Juma" (Kitchen). Kitchen cannot be reached.')
 })
 
+test.each([
+  {
+    why: 'none was ever set up',
+    assignedPrinterId: null,
+    told: ['Ticket "Juma" has been saved successfully. This register has no kitchen printer.'],
+  },
+  {
+    why: 'its printer was removed',
+    assignedPrinterId: 'gone',
+    told: ['Ticket "Juma" has been saved successfully.', 'Failed to print ticket "Juma" (Kitchen)'],
+  },
+])('a register without a kitchen printer tells of a failure only where one is missed: $why', async (one) => {
+  await openCart()
+  const { assignedPrinterId, told } = one
+  for (const { id } of await ThermalPrinterService.getSavedPrinters())
+    await ThermalPrinterService.removePrinter(id)
+  for (const { id } of usePrinterProfilesStore.getState().profiles)
+    usePrinterProfilesStore.getState().updateProfile(id, { assignedPrinterId })
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await waitFor(() => expect(toasts()).toEqual(told))
+})
+
 test("a billed ticket is updated with a manager's PIN", async () => {
   const { cart, here, order } = await openCart()
   const [manager, cashier] = [await hire('manager'), await hire('cashier')]

@@ -1,16 +1,16 @@
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
+import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
 import { closedTicketError, isVoidedStatus } from '@/services/domain/ticket-service/records'
 import { getRecordById } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
-import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal } from '@/services/platform/push-pending'
-import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
 import type { AttachedCustomer, CartCustomer, CartLine, HeldTicket } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
 import { reasonOf } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
 
 import { snapshotOf, toCartLine, withAgreedPrice, withCatalogFacts } from './ticket-lines'
 import { completeTicketPayment, hideTicketFromOpenList } from './ticket-payment'
@@ -94,22 +94,22 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
 const findKnownCustomer = async (id: string): Promise<AttachedCustomer> =>
   (await getRecordById<CartCustomer>('customers', id)) ?? { id }
 
-async function loadCustomer(id: string): Promise<AttachedCustomer> {
-  const onBackend = async () => (await supabase.from('customers').select().eq('id', id).maybeSingle()).data
-  const found = (await mayBeOnline()) ? await onBackend() : null
-  return found ?? findKnownCustomer(id)
+/** A ticket tells as much of one that this device does not know as the cart shows. A payment reads the record itself. */
+async function customerOf(ticket: TicketWithItems): Promise<AttachedCustomer | null> {
+  const { customer_id, customer_name, customer_phone: phone_number, customer_email: email } = ticket
+  if (!customer_id) return null
+  const told = { first_name: customer_name ?? undefined, phone_number, email }
+  return { ...told, ...(await findKnownCustomer(customer_id)) }
 }
 
 /** This device's copy stands in for a backend in trouble: whatever is changed of it is joined with its ticket later. */
 async function findTicketToWorkOn(id: string): Promise<TicketWithItems | null> {
-  try {
-    return await findLatestTicket(id)
-  } catch (error) {
-    const copy = isRefusal(error) ? null : await getOfflineTicketById(id)
-    if (!copy) throw error
+  const reading = findLatestTicket(id)
+  const latest = await withTimeLimit(reading, PATIENCE_MS, () => undefined).catch((error) => {
+    if (isRefusal(error)) throw error
     console.warn('The ticket as this device has it:', error)
-    return copy
-  }
+  })
+  return latest === undefined ? ((await getOfflineTicketById(id)) ?? reading) : latest
 }
 
 /** Answers the sale, or why there is none. */
@@ -127,7 +127,7 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
     billPrintCount: ticket.bill_print_count,
     items: await withCatalogFacts(ticket.items.map(toCartLine)),
   })
-  return { ...sale, selectedCustomer: customer_id ? await loadCustomer(customer_id) : null }
+  return { ...sale, selectedCustomer: await customerOf(ticket) }
 }
 
 export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({

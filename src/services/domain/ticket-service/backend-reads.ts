@@ -98,20 +98,15 @@ export async function fetchTicketsById(ids: readonly string[]): Promise<TicketWi
 export const fetchTicket = async (id: string): Promise<TicketWithItems | null> =>
   (await fetchTicketsById([id]))[0] ?? null
 
-/** With their lines, those that were opened since and are paid already, but for the ones that are known. */
-export async function fetchPaidSince(
-  since: number,
-  locationId: string,
-  isKnown: (id: string) => boolean,
-): Promise<TicketWithItems[]> {
+/** What was opened or paid at a location since then, and is paid by now, without its lines. */
+export function fetchPaidSince(since: number, locationId: string) {
   const from = new Date(since).toISOString()
-  const paid = await readAll(() =>
+  return readAll(() =>
     supabase
       .from('saved_orders')
-      .select('id')
+      .select('id, created_at, updated_at, paid_by')
       .eq('location_id', locationId)
       .eq('status', 'completed')
-      .gte('created_at', from),
+      .or(`created_at.gte.${from},completed_at.gte.${from}`),
   )
-  return fetchTicketsById(paid.map(({ id }) => id).filter((id) => !isKnown(id)))
 }

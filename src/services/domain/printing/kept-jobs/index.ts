@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { randomUUID } from '@/services/platform/device/random'
 import { DEFAULT_KITCHEN_PROFILE_ID } from '@/store/printer-profiles/defaults'
@@ -14,14 +15,17 @@ import { lineOf } from '../delivery/queue'
 import { forgetManners } from '../delivery/transports'
 import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
-import { markAsPossibleCopy } from './copy-mark'
+import { findChange } from './changed-ticket'
+import { markSlips, POSSIBLE_COPY } from './copy-mark'
 import { deleteJobs, insertJobs, markJobSent, readJobs } from './table'
-import { wasVoided } from './voided-ticket'
 
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
 
-export type NewPrintJob = Omit<PrintJob, 'id' | 'isSent' | 'createdAt' | 'reason' | 'hasWaited' | 'heldFrom'>
+export type NewPrintJob = Omit<
+  PrintJob,
+  'id' | 'isSent' | 'createdAt' | 'reason' | 'hasWaited' | 'heldFrom' | 'fewer'
+>
 export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
 
 const listJobs = () => usePrintJobsStore.getState().jobs
@@ -104,12 +108,36 @@ function retryLater(key: string) {
   retries.set(key, { timer: setTimeout(printKeptJobs, wait), wait })
 }
 
+/** False when it is not to be printed as it is. */
+async function isStillRight(job: PrintJob): Promise<boolean> {
+  const change = job.hasWaited ? await findChange(job) : []
+  if (change === 'voided') await dropPrintJobs([job.id])
+  else if (change.join() !== (job.fewer ?? []).join()) {
+    changeJob(job.id, { fewer: change })
+    return false
+  }
+  return isKept(job)
+}
+
+/** Guests who have waited for so long have asked, and somebody may have told the cook. */
+const LATE_MINUTES = 10
+
+function textOf({ text, isSent, createdAt, fewer = [] }: PrintJob): string {
+  const minutes = Math.floor((+backendNow() - Date.parse(createdAt)) / 60_000)
+  const marks = [
+    ...(isSent ? [POSSIBLE_COPY] : []),
+    ...(minutes >= LATE_MINUTES ? [`late by ${minutes} minutes`] : []),
+    // Some may only have moved to another ticket.
+    ...(fewer.length > 0 ? ['changed since, please ask:', ...fewer] : []),
+  ]
+  return marks.length > 0 ? markSlips(text, marks) : text
+}
+
 async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error: unknown) => void) {
   await lineOf(printer.id).keepTurn((line) =>
-    deliver(printer, job.isSent ? markAsPossibleCopy(job.text) : job.text, undefined, {
+    deliver(printer, textOf(job), undefined, {
       async onSending() {
-        if (job.hasWaited && (await wasVoided(job.ticketId))) await dropPrintJobs([job.id])
-        if (!isKept(job)) throw new PrintWithdrawn()
+        if (!(await isStillRight(job))) throw new PrintWithdrawn()
         changeJob(job.id, { isSent: true })
         // The kitchen does not wait for a long write of something else.
         await withTimeLimit(markJobSent(job.id), patience.end * 2, () => undefined).catch(logUnkept)
@@ -151,7 +179,7 @@ async function workOn(printer: SavedPrinter): Promise<void> {
       const rest = new Set((await findOwn()).map(({ id }) => id))
       changeJobs((jobs) => jobs.map((one) => (rest.has(one.id) ? { ...one, reason: undefined } : one)))
     } catch (error) {
-      if (!isKept(job)) continue
+      if (error instanceof PrintWithdrawn || !isKept(job)) continue
       console.warn(`[PrintJobs] "${job.title}" did not print:`, error)
       if (isUnclear(error)) {
         const count = (doubts.get(printer.id) ?? 0) + 1
@@ -208,7 +236,7 @@ export async function keepPrintJobs(
   alsoWrite?: (tx: SqliteConnection) => Promise<void>,
 ): Promise<Promise<JobOutcome>[]> {
   await load()
-  const createdAt = new Date().toISOString()
+  const createdAt = backendNow().toISOString()
   const entries = requests.map((request) => {
     const known = listJobs().find((job) => job.signature === request.signature)
     const job: PrintJob = known ?? { ...request, id: randomUUID(), isSent: false, createdAt }

@@ -92,6 +92,22 @@ test('a ticket that waits is not kept twice, and can be dropped', async () => {
   expect(kitchen.jobs.map(tableOf)).toEqual([2])
 })
 
+test('a printer that was off for an hour prints what it missed in its order, and says how late that is', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  await kitchen.switchOff()
+  for (const table of [11, 12, 13]) expect(await send(table)).toMatchObject({ status: 'waiting' })
+  const since = [64, 63, 2].map((minutes) => new Date(Date.now() - minutes * 60_000).toISOString())
+  usePrintJobsStore.setState({ jobs: jobs().map((job, index) => ({ ...job, createdAt: since[index]! })) })
+  await kitchen.switchOn()
+  await until(async () => jobs().length === 0)
+  expect(kitchen.jobs.map((job) => [tableOf(job), /late by \d+ minutes/.exec(job)?.[0]])).toEqual([
+    [11, 'late by 64 minutes'],
+    [12, 'late by 63 minutes'],
+    [13, undefined],
+  ])
+})
+
 test('what waits for a broken printer comes from the one that takes its place', async () => {
   kitchen = await startPrinter('Kitchen')
   await assignPrinter(kitchen.record)

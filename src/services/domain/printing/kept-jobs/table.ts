@@ -2,7 +2,8 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import type { PrintJob } from '@/store/usePrintJobsStore'
+import type { OrderedDish, PrintJob } from '@/store/usePrintJobsStore'
+import { parseJsonList } from '@/utils/json'
 
 interface JobRow {
   id: string
@@ -13,16 +14,18 @@ interface JobRow {
   text: string
   is_sent: number
   created_at: string
+  ordered: string | null
 }
 
 export async function readJobs(): Promise<PrintJob[]> {
   const rows = await executeSelectQuery<JobRow>('SELECT * FROM print_jobs ORDER BY rowid')
-  return rows.map(({ profile_id, ticket_id, is_sent, created_at, ...row }) => ({
+  return rows.map(({ profile_id, ticket_id, is_sent, created_at, ordered, ...row }) => ({
     ...row,
     profileId: profile_id,
     ticketId: ticket_id,
     isSent: is_sent === 1,
     createdAt: created_at,
+    ordered: parseJsonList(ordered) as OrderedDish[],
   }))
 }
 
@@ -31,6 +34,7 @@ export const insertJobs = (jobs: PrintJob[], alsoWrite?: (tx: SqliteConnection) 
     const rows = jobs.map(({ id, title, signature, text, ...job }) => ({
       ...{ id, title, signature, text, profile_id: job.profileId, ticket_id: job.ticketId },
       ...{ is_sent: job.isSent ? 1 : 0, created_at: job.createdAt },
+      ordered: job.ordered ? JSON.stringify(job.ordered) : null,
     }))
     await insertRows(tx, 'print_jobs', rows)
     await alsoWrite?.(tx)

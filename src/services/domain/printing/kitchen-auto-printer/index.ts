@@ -95,7 +95,11 @@ const printForNewTicket = async (
   meta: KitchenTicketMeta,
   alsoWrite?: PrintOptions['alsoWrite'],
 ) =>
-  printOnce(await withDepartmentNames(linesOfThisDevice(items)), { ...meta, isUpdate: false }, { alsoWrite })
+  printOnce(
+    await withDepartmentNames(linesOfThisDevice(items)),
+    { ...meta, isUpdate: false },
+    { whole: items, alsoWrite },
+  )
 
 /** Prints what has come from another register: the caller knows whether the kitchen has had others of the ticket. */
 const printRound = async (
@@ -103,7 +107,11 @@ const printRound = async (
   meta: KitchenTicketMeta,
   options: PrintOptions,
 ) =>
-  printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, { ...options, isFromElsewhere: true })
+  printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, {
+    ...options,
+    whole: options.saved ?? [],
+    isFromElsewhere: true,
+  })
 
 /** Prints what was added. The saved lines need their options, or every line with options counts as new. */
 const printForTicketUpdate = async (
@@ -115,7 +123,7 @@ const printForTicketUpdate = async (
   printOnce(
     linesOfThisDevice(computeDeltaCartItems(items, saved)),
     { ...meta, isUpdate: true },
-    { saved, alsoWrite },
+    { saved, whole: items, alsoWrite },
   )
 
 /** No printer's failure is thrown: the answer says what happened, and the caller tells the cashier. */

@@ -1,3 +1,4 @@
+import { lineKey } from '@/services/domain/ticket-service/line-comparison'
 import { normalizePrinterDepartmentId } from '@/store/usePrinterProfilesStore'
 
 type Text = string | null
@@ -31,6 +32,8 @@ export interface KitchenPrintLine {
   modifiers?: string[]
   departmentId: string
   departmentName: string
+  /** As `lineKey` names it. Missing where the item is not known. */
+  kind?: string
 }
 
 export interface DepartmentPrintGroup {
@@ -60,6 +63,7 @@ export function toPrintLine(
     modifiers: Array.isArray(item.modifiers) ? modifierTexts(item.modifiers) : undefined,
     departmentId,
     departmentName: catalogNames.get(departmentId) ?? ownDepartmentName,
+    kind: item.item_id ? lineKey(item) : undefined,
   }
 }
 

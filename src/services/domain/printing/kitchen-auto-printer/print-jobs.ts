@@ -1,6 +1,9 @@
+import { type ComparedLine, lineKey } from '@/services/domain/ticket-service/line-comparison'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { OrderedDish } from '@/store/usePrintJobsStore'
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfile } from '@/types/printer-profile'
+import { withoutNoise } from '@/utils/numbers'
 
 import { layOut } from '../delivery'
 import { keepPrintJobs, type NewPrintJob } from '../kept-jobs'
@@ -27,6 +30,8 @@ export interface KitchenPrintFailure {
 export interface KitchenPrintRequest {
   /** All that tells one print from another. */
   identity: unknown
+  /** All that the ticket has with these lines. */
+  whole?: readonly ComparedLine[]
   /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
   waitsForPrinter?: boolean
   /** Written together with the kept tickets, or not at all. */
@@ -47,6 +52,16 @@ export function routeDepartmentGroups(
   return routes
 }
 
+function listOrdered(groups: DepartmentPrintGroup[], whole: readonly ComparedLine[]): OrderedDish[] {
+  const names = new Map(groups.flatMap(({ items }) => items.map(({ kind, itemName }) => [kind, itemName])))
+  return [...names].flatMap(([kind, name]) => {
+    if (!kind) return []
+    const lines = whole.filter((line) => lineKey(line) === kind)
+    const quantity = withoutNoise(lines.reduce((sum, line) => sum + (line.quantity ?? 0), 0))
+    return [{ kind, name, quantity }]
+  })
+}
+
 interface PreparedRoute {
   groups: DepartmentPrintGroup[]
   job: NewPrintJob | null
@@ -56,7 +71,7 @@ interface PreparedRoute {
 async function prepare(
   { profile, groups }: DepartmentRoute,
   meta: KitchenTicketMeta,
-  { identity, waitsForPrinter }: KitchenPrintRequest,
+  { identity, whole = [], waitsForPrinter }: KitchenPrintRequest,
 ): Promise<PreparedRoute> {
   const unrouted = (failed: DepartmentPrintGroup[], message: string) => ({
     groups: failed,
@@ -83,6 +98,7 @@ async function prepare(
   const job = {
     ...{ profileId: profile.id, ticketId: meta.ticketId },
     title: [meta.ticketName, departments].filter(Boolean).join(' - '),
+    ordered: listOrdered(groups, whole),
     signature: buildPrintSignature([profile.id, identity], groups),
     text: printer
       ? layOut((charactersPerLine) => buildJobText(groups, meta, charactersPerLine), printer)

@@ -1,8 +1,9 @@
-import { fetchPaidSince } from '@/services/domain/ticket-service/backend-reads'
+import { fetchPaidSince, fetchTicketsById } from '@/services/domain/ticket-service/backend-reads'
 import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { findLatestTickets } from '@/services/domain/ticket-service/lists'
 import { buildTicketItemPayloads } from '@/services/domain/ticket-service/records'
 import { backendNow } from '@/services/platform/backend-clock'
+import { executeSelectQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
@@ -25,6 +26,8 @@ type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<boolean>
 interface Memory {
   starts: Starts
   lines: Map<string, KnownLine>
+  /** When each paid ticket was last changed, as it was looked at. */
+  paid: Map<string, string>
 }
 
 let memory: Memory | null = null
@@ -41,7 +44,7 @@ const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnown
 async function recall(tickets: readonly TicketWithItems[], locationId: string): Promise<Memory> {
   if (memory) return memory
   const { starts, lines } = await readKnown()
-  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])) }
+  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])), paid: new Map() }
   memory = recalled
   const startedAt = starts.get(locationId)
   if (startedAt !== undefined) {
@@ -54,20 +57,40 @@ async function recall(tickets: readonly TicketWithItems[], locationId: string): 
 /** Food that was paid longer ago has been asked for by now. */
 const PAID_LATELY_MS = 1_800_000
 
-/** Opened and paid between two looks, a ticket is on no list of open ones. */
+/** Whoever charges here what was never sent prints it by hand. */
+async function findPaidHere(payments: readonly (string | null)[]): Promise<Set<string | null>> {
+  const rows = await executeSelectQuery<{ client_txn_id: string }>(
+    'SELECT client_txn_id FROM payments WHERE client_txn_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(payments)],
+  )
+  return new Set(rows.map(({ client_txn_id }) => client_txn_id))
+}
+
+/**
+ * On no list of open tickets are those that were opened and paid between two looks, and what was added to one without a
+ * network and paid at once, when the ticket had been closed meanwhile.
+ */
 async function findPaidUnseen(
   openTickets: readonly TicketWithItems[],
   locationId: string,
-  known: Memory['lines'],
+  { lines: known, paid: looked }: Memory,
 ): Promise<TicketWithItems[]> {
   if (!(await mayBeOnline())) return []
-  // One that was paid since they were read is still among them.
+  // One that was paid since they were read is still among them. Those that have just left them are read anyway.
   const listed = new Set(openTickets.map(({ id }) => id))
-  const isSeen = (id: string) => known.has(id) || listed.has(id)
-  return fetchPaidSince(+backendNow() - PAID_LATELY_MS, locationId, isSeen).catch((error) => {
+  for (const { isOpen, ticketId } of known.values()) if (isOpen) listed.add(ticketId)
+  const since = +backendNow() - PAID_LATELY_MS
+  try {
+    const paid = (await fetchPaidSince(since, locationId)).filter(({ id }) => !listed.has(id))
+    const unseen = paid.filter(({ id, created_at }) => !known.has(id) && Date.parse(created_at) >= since)
+    const changed = paid.filter(({ id, updated_at }) => known.has(id) && looked.get(id) !== updated_at)
+    const paidHere = await findPaidHere(changed.map(({ paid_by }) => paid_by))
+    const changedElsewhere = changed.filter(({ paid_by }) => !paidHere.has(paid_by))
+    return await fetchTicketsById([...unseen, ...changedElsewhere].map(({ id }) => id))
+  } catch (error) {
     console.warn('[ReceivedRounds] Tickets that were paid lately could not be read:', error)
     return []
-  })
+  }
 }
 
 /** Those that were open when the tickets were last looked at. Null when they cannot be read now. */
@@ -148,12 +171,15 @@ export const printReceivedRounds = (
   latestPass.set(locationId, pass)
   return passes(async () => {
     if (latestPass.get(locationId) !== pass) return
-    const { starts, lines: known } = await recall(openTickets, locationId)
+    const recalled = await recall(openTickets, locationId)
+    const { starts, lines: known } = recalled
     const [closed, unseen] = await Promise.all([
       findClosedSince(openTickets, locationId, known),
-      findPaidUnseen(openTickets, locationId, known),
+      findPaidUnseen(openTickets, locationId, recalled),
     ])
     const tickets = [...openTickets, ...(closed ?? []), ...unseen]
+    for (const { id, status, updated_at } of tickets)
+      if (status === 'completed') recalled.paid.set(id, updated_at)
     const startedAt = starts.get(locationId)
     if (startedAt === undefined) {
       // Later held against the dates of tickets from other registers.
@@ -205,6 +231,6 @@ export const printReceivedRounds = (
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => {
-    memory = { starts: new Map(), lines: new Map() }
+    memory = { starts: new Map(), lines: new Map(), paid: new Map() }
     await forgetKnown().catch(logUnkept)
   })

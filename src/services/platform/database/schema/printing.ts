@@ -14,7 +14,10 @@ export const printingTables: Table[] = [
       // 1 = it may be on paper: it was sent, and the printer has not said that it printed.
       is_sent: 'INTEGER NOT NULL DEFAULT 0',
       created_at: 'TEXT NOT NULL',
+      // JSON
+      ordered: 'TEXT',
     },
+    later: ['ordered'],
   },
   // What the kitchen has of the tickets of all registers, while this one prints those that it receives. It stays at a
   // sign-out too: nobody would print what comes until the next sign-in.

@@ -1,0 +1,2 @@
+/** A guest is waiting: after this, what the register knows is taken. */
+export const PATIENCE_MS = 2000
