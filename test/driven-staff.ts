@@ -8,6 +8,7 @@ import { createSessionKeeper } from '@/services/app/session/keeper'
 import { teamService } from '@/services/domain/team-service'
 import { clockInWithPin, leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { deviceEvents } from '@/services/platform/events'
+import { kvStorage } from '@/services/platform/kv-storage'
 import { isDeviceOnline } from '@/services/platform/online'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
@@ -61,7 +62,10 @@ async function switchTo(locationId: string) {
 }
 
 export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
-  setClock(order.dayStart + order.hour * 3_600_000)
+  const time = order.dayStart + order.hour * 3_600_000
+  // The same day may be lived again. That is no clock that was turned back.
+  if (time < Date.now()) kvStorage.remove('backend-clock')
+  setClock(time)
   switch (order.step) {
     case 'sign in':
       return signIn(order)
