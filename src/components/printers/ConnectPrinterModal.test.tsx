@@ -96,8 +96,8 @@ test('without Bluetooth, the route saves a network printer once its test page is
   await press('Test print')
   expect((await answerAlert()).message).toBe('Please enter IP address and port for network printer.')
 
-  await fill('IP address', '127.0.0.1')
-  await fill('Port', printer.record.port)
+  await fill('IP address', '127,0.0,1 ')
+  await fill('Port', printer.record.port.replace(/\d/, '$&,'))
   printer.refuse(1)
   await press('Run test print')
   expect(await answerAlert()).toMatchObject({ title: 'Test Failed' })
@@ -106,7 +106,9 @@ test('without Bluetooth, the route saves a network printer once its test page is
 
   await press('Run test print')
   expect(await answerAlert()).toMatchObject({ title: 'Test Successful' })
-  expect(await savedNames()).toEqual(['Test Printer'])
+  expect(await ThermalPrinterService.getSavedPrinters()).toMatchObject([
+    { name: 'Test Printer', id: printer.record.id },
+  ])
   expect(router.back).toHaveBeenCalledTimes(1)
   await printer.switchOff()
 })

@@ -205,6 +205,8 @@ test('the edit screen stores each change at once, leads to the add screen, and d
 
   await press('Departments, Fallback')
   await press('Uncategorized', 'switch')
+  await pressLast('Close')
+  expect(await answerAlert('Keep editing')).toMatchObject({ title: 'Discard changes?' })
   await press('Save')
   await screen.findByText('1 Selected')
   await press(/^Ticket Layout Options/)

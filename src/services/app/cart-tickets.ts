@@ -10,7 +10,11 @@ import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
 import { nextWriteTime } from '@/services/domain/ticket-service/copies'
-import { lineKey, TicketUpdateService } from '@/services/domain/ticket-service/line-comparison'
+import {
+  contradictsSlips,
+  lineKey,
+  TicketUpdateService,
+} from '@/services/domain/ticket-service/line-comparison'
 import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
@@ -58,6 +62,8 @@ export interface StoredTicket {
   ticket: TicketSaveInput
   /** Null when nothing was sent to the kitchen. Never rejects; a dead printer keeps it open for long. */
   printing: Promise<KitchenPrintResult> | null
+  /** The kitchen's slips say otherwise, and what prints now are only added dishes. */
+  contradictsSlips?: boolean
 }
 
 function refuse(title: string, message: string): null {
@@ -305,7 +311,10 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     const printing = request.autoPrint ? printUpdate(sale, served) : null
     refreshTables()
     sale.clearCart()
-    return { ticket: served, printing }
+    return {
+      ...{ ticket: served, printing },
+      contradictsSlips: printing !== null && contradictsSlips(originalTicketSnapshot, sale.items),
+    }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
     if (isRefusal(error)) movePushesBack?.()

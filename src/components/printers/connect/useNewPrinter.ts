@@ -51,7 +51,8 @@ export function useNewPrinter(stopScan: () => Promise<void>, onPrinterConnected?
       showAlert('Error', `Failed to connect to ${device.name}. Please try again.`)
     })
 
-  const network = { ipAddress: ipAddress.trim(), port: port.trim() }
+  // The keypad for numbers has the comma beside the point.
+  const network = { ipAddress: ipAddress.trim().replaceAll(',', '.'), port: port.replace(/[\s.,]/g, '') }
   const whyNoTest =
     mode === 'Bluetooth'
       ? !selected && 'Please select and connect to a Bluetooth device first.'

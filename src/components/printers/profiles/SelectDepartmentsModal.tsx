@@ -2,8 +2,10 @@ import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { confirm } from '@/components/ui/confirm'
 import { toggled } from '@/components/ui/form/choice'
 import { SwitchRow } from '@/components/ui/form/SwitchRow'
+import { DISCARD } from '@/components/ui/form/useFormFlow'
 import { Label } from '@/components/ui/Label'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
@@ -46,6 +48,13 @@ export function SelectDepartmentsModal({
       .flatMap((profile) => departmentsOf(profile).map((id) => [id, profile.name] as const)),
   )
 
+  /** The switches of the sheet below are stored as they are flipped: these only seem to be. */
+  async function close() {
+    const hasChanges =
+      selection.length !== selectedIds.length || selectedIds.some((id) => !selection.includes(id))
+    if (!hasChanges || (await confirm(DISCARD))) onClose()
+  }
+
   return (
     <CenteredModalSheet
       visible
@@ -53,7 +62,7 @@ export function SelectDepartmentsModal({
       size="compact"
       title="Departments to print"
       headerRightComponent={<Button compact label="Save" onPress={() => onSave(selection)} />}
-      onClose={onClose}
+      onClose={close}
     >
       <Page>
         {isFetched && fetched.isError && (

@@ -13,6 +13,7 @@ import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { CartSidePanel } from './CartSidePanel'
 
@@ -162,6 +163,38 @@ test('a dead printer does not hold up the next order, and the cashier learns of 
   expect(screen.queryAllByText(/^Not printed yet/).length).toBe(0)
   await screen.findByText('Ticket "Juma" has been saved successfully.')
   await screen.findByText('Not printed yet: ticket "Juma" (Kitchen). Kitchen cannot be reached.')
+})
+
+test('a register that prints for some departments only says so when a dish is left out', async () => {
+  await openCart()
+  const kitchen = await attachKitchen()
+  act(() => void useTicketDisplaySettingsStore.getState().setDepartmentFilterIds(['bar']))
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await screen.findByText(
+    'Ticket "Juma" has been saved successfully. This register prints only for the departments chosen in its ticket settings.',
+  )
+  expect(kitchen.jobs).toEqual([])
+  act(() => void useTicketDisplaySettingsStore.getState().setDepartmentFilterIds([]))
+  await kitchen.switchOff()
+})
+
+test('a note for a dish that the kitchen has on paper is for the waiter to tell', async () => {
+  const { cart } = await openCart()
+  const kitchen = await attachKitchen()
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await screen.findByText(/saved successfully and sent to kitchen printers/)
+  const [{ id }] = await shop.read('saved_orders', { ticket_name: 'Juma' })
+  await act(() => cart.getState().recallOrder(id))
+  act(() => cart.getState().updateItemNote(cart.getState().items[0]!.id, 'no nuts'))
+  await press('Send')
+  await press('Update')
+  await screen.findByText('Tell the kitchen what has changed on "Juma": only new items are printed.')
+  expect(kitchen.jobs).toHaveLength(1)
+  await kitchen.switchOff()
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import type { StoredTicket } from '@/services/app/cart-tickets'
 import { showFailure } from '@/services/domain/app-functions'
+import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import { isKitchenProfile, usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { withTimeLimit } from '@/utils/time'
@@ -15,7 +16,7 @@ const hasKitchenPrinter = () =>
 
 /** Names the kitchen printers only when they have printed. Their failure is told whenever it comes. */
 export async function tellTicketStored(
-  { ticket, printing }: StoredTicket,
+  { ticket, printing, contradictsSlips }: StoredTicket,
   isUpdate: boolean,
   onToast?: (message: string) => void,
 ): Promise<void> {
@@ -25,9 +26,17 @@ export async function tellTicketStored(
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
   // Where none was ever set up nothing fails: told of a failure with every order, people overlook the real ones.
   const isWithoutPrinter = early?.status === 'failed' && !hasKitchenPrinter()
-  const note = isWithoutPrinter ? ' This register has no kitchen printer.' : ''
+  // The switches of the departments do not say that they keep dishes from the kitchen.
+  const isPartly = printing && hasKitchenPrinter() && KitchenAutoPrinter.leavesOut(ticket.items)
+  const note = isWithoutPrinter
+    ? ' This register has no kitchen printer.'
+    : isPartly
+      ? ' This register prints only for the departments chosen in its ticket settings.'
+      : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
   if (isWithoutPrinter) return
+  if (contradictsSlips && hasKitchenPrinter())
+    showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
 
   const result = await printing
   if (result?.status === 'failed' || result?.status === 'waiting')

@@ -19,6 +19,7 @@ const EMPTY = {
   online_orders: 'No online orders',
 }
 const OFFLINE_HINT = 'You are offline. Only tickets that this device knows are shown.'
+const FILTER_HINT = 'Others may be hidden by a choice in the menu, or by the departments in the settings.'
 
 /** The last row is filled up with empty slots. */
 const toRows = (entries: BoardEntry[], columns: number) =>
@@ -31,7 +32,8 @@ interface TicketsGridProps {
   onOpenOrder: (order: OnlineOrder) => void
 }
 
-export function TicketsGrid({ board: { segment, page, source }, onOpenOrder }: TicketsGridProps) {
+export function TicketsGrid({ board, onOpenOrder }: TicketsGridProps) {
+  const { segment, page, source } = board
   const isOnline = useIsOnline()
   const [fitting, setFitting] = useState(MAX_COLUMNS)
   const columns = useIsTablet() ? Math.min(Math.max(1, fitting), MAX_COLUMNS) : 1
@@ -60,7 +62,7 @@ export function TicketsGrid({ board: { segment, page, source }, onOpenOrder }: T
         empty={{
           iconName: 'receipt-outline',
           title: EMPTY[segment],
-          subtitle: isOnline ? undefined : OFFLINE_HINT,
+          subtitle: !isOnline ? OFFLINE_HINT : board.isFiltered ? FILTER_HINT : undefined,
         }}
         rows={toRows(page.entries, columns)}
         keyOf={([first]) => first?.id ?? ''}

@@ -72,6 +72,11 @@ export function useTicketBoard() {
   return {
     ...{ openTickets, completedTickets, onlineOrderList, refreshAllLists },
     ...{ segment, setSegment, filters, setFilters, setPage },
+    isFiltered:
+      !showsOrders &&
+      (filters.ticketPeriod === 'yesterday' ||
+        Boolean(filters.teamMemberFilterId) ||
+        departmentIds.length > 0),
     page: getPage<BoardEntry>(visible, storedPage),
     source: {
       data: listed,

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
+import { confirm } from '@/components/ui/confirm'
 import { Label } from '@/components/ui/Label'
 import { Column, Divider, Row } from '@/components/ui/layout'
 import { useSecondTapShield } from '@/components/ui/layers'
@@ -53,6 +54,18 @@ export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOr
       },
     )
 
+  /** There is no way back, and in other sheets the button of this name only closes them. */
+  async function cancel() {
+    const isSure = await confirm({
+      title: 'Cancel Order',
+      message: `The order of ${customerOf(order)} cannot be taken up again.`,
+      confirmText: 'Cancel order',
+      cancelText: 'Keep order',
+      isDestructive: true,
+    })
+    if (isSure) await markAs('CANCELLED')()
+  }
+
   const convert = () =>
     conversion.mutateAsync(order).then(
       ({ ticketCode, ticketId }) => {
@@ -82,7 +95,7 @@ export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOr
       {status !== 'FULFILLED' && (
         <Row gap="sm">
           <Button {...inRow} variant="secondary" label="Fulfill" onPress={markAs('FULFILLED')} />
-          <Button {...inRow} variant="danger" label="Cancel" onPress={markAs('CANCELLED')} />
+          <Button {...inRow} variant="danger" label="Cancel" onPress={cancel} />
         </Row>
       )}
       <Button label="Convert To Ticket" disabled={disabled} onPress={convert} />

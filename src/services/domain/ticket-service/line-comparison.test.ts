@@ -1,4 +1,4 @@
-import { listAddedQuantities, TicketUpdateService } from './line-comparison'
+import { contradictsSlips, listAddedQuantities, TicketUpdateService } from './line-comparison'
 
 const cheese = { option_id: 'cheese', quantity: 1 }
 const bacon = { option_id: 'bacon', quantity: 1 }
@@ -71,4 +71,16 @@ test.each([
 test('fractions add up exactly', () => {
   expect(listAddedQuantities([burger(0.3)], [burger(0.1), burger(0.2)])).toEqual([])
   expect(listAddedQuantities([burger(0.1)], [burger(0.3)])).toMatchObject([{ quantity: 0.2 }])
+})
+
+test.each([
+  { why: 'nothing has changed', saved: [burger(2), soda], now: [soda, burger(2)], isSo: false },
+  { why: 'one more', saved: [burger(2)], now: [burger(3), rare(1)], isSo: false },
+  { why: 'a note was added', saved: [burger(2)], now: [rare(2)], isSo: true },
+  { why: 'a note was taken back', saved: [rare(1)], now: [burger(1)], isSo: true },
+  { why: 'fewer', saved: [burger(3)], now: [burger(2), soda], isSo: true },
+  { why: 'a dish has gone', saved: [burger(1), soda], now: [soda], isSo: true },
+  { why: 'what has gone was served', saved: [{ ...soda, status: 'completed' }], now: [], isSo: false },
+])('what the kitchen has on paper is no longer so: $why', ({ saved, now, isSo }) => {
+  expect(contradictsSlips(saved, now)).toBe(isSo)
 })

@@ -64,6 +64,16 @@ export function listAddedQuantities<Line extends ComparedLine>(
   return [...after.values()].flatMap(({ line, quantity }) => (quantity > 0 ? [{ ...line, quantity }] : []))
 }
 
+/** Whether a slip of `saved` tells the kitchen to make what is no longer wanted, or not as it is wanted now. */
+export function contradictsSlips(
+  saved: readonly (ComparedLine & { status?: string })[],
+  lines: readonly ComparedLine[],
+): boolean {
+  const wanted = sumByKeyAndNote(lines)
+  const ordered = sumByKeyAndNote(saved.filter(({ status }) => status !== 'completed'))
+  return [...ordered].some(([id, { quantity }]) => quantity > (wanted.get(id)?.quantity ?? 0))
+}
+
 /** A smaller quantity and another price are not reported. */
 function compareTicketItems<Saved extends ComparedLine, Line extends PricedLine>(
   originalItems: readonly Saved[],

@@ -44,6 +44,10 @@ const linesOfThisDevice = (items: readonly KitchenPrintItem[]): KitchenPrintLine
     useTicketDisplaySettingsStore.getState().departmentFilterIds ?? [],
   )
 
+/** Whether some of these are of departments that this device does not print. */
+const leavesOut = (items: readonly Omit<KitchenPrintItem, 'modifiers'>[]): boolean =>
+  linesOfThisDevice(items).length < items.length
+
 const computeDeltaCartItems = (items: readonly KitchenPrintItem[], saved: SavedLines): KitchenPrintItem[] =>
   listAddedQuantities(saved ?? [], items).map((item) => ({
     ...item,
@@ -136,4 +140,5 @@ export const KitchenAutoPrinter = {
   buildEscPosTicket,
   printGroupsByProfile,
   computeDeltaCartItems,
+  leavesOut,
 }
