@@ -83,6 +83,7 @@ export function CreateRecipeModal({ onClose }: { onClose: () => void }) {
           name="cost"
           label="Total Cost"
           required
+          isMoney
           fill
           placeholder="0.00"
           rules={above0(NO_COST)}

@@ -50,16 +50,13 @@ function Editor({
   const [draft, setDraft] = useState(FIRST_DRAFT)
   const fields = { draft, onChange: (change: Partial<Draft>) => setDraft((held) => ({ ...held, ...change })) }
   const options = { all: [], teamMember, category, department }
-  const { selection, ...preview } = readDraft(draft, options)
+  const { selection, objection, ...preview } = readDraft(draft, options)
 
-  const missing = preview.title
-    ? 'Choose one of the options under "Sales focus"'
-    : 'Select a custom date range'
   const apply = (
     <Button
       label="Apply"
       compact={isTablet}
-      disabled={!selection && missing}
+      disabled={objection ?? false}
       onPress={() => {
         if (selection) onApplyFilters?.(selection)
         onClose()

@@ -138,6 +138,7 @@ function BillForm({ bill: given, onClose }: { bill?: Expense; onClose: () => voi
         name="amount"
         label="Bill amount"
         required
+        isMoney
         rules={{ validate: (typed) => amountOf(typed) >= 0 || 'The amount cannot be negative' }}
       />
       <SelectField

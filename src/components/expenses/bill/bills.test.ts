@@ -10,6 +10,7 @@ const BILLS = [
 
 test.each([
   { why: 'by vendor or bill id, in any case', search: 'AB', order: 'oldest', ids: 'ab' },
+  { why: 'by a word that the keyboard has completed', search: 'Cabinet Works ', order: 'oldest', ids: 'a' },
   { why: 'the latest due day first', search: '', order: 'newest', ids: 'cba' },
   { why: 'equal amounts keep their order', search: '', order: 'amount', ids: 'bac' },
 ] as const)('bills are listed $why', ({ search, order, ids }) => {

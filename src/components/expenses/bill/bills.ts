@@ -20,8 +20,9 @@ export const dueDayOf = ({ due_date }: Expense): string =>
 
 export const isPictureAddress = (address: string): boolean => /\.(png|jpe?g|webp|gif)$/i.test(address)
 
+/** Keyboards put a blank behind a word that they complete. */
 const matches = (search: string, texts: (string | null)[]) =>
-  texts.some((text) => (text ?? '').toLowerCase().includes(search.toLowerCase()))
+  texts.some((text) => (text ?? '').toLowerCase().includes(search.trim().toLowerCase()))
 
 const byDueDay = (one: Expense, other: Expense) => (one.due_date ?? '').localeCompare(other.due_date ?? '')
 

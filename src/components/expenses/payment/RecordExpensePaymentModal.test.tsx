@@ -84,6 +84,15 @@ test('what remains is accepted to the cent, and nothing above it or that is no a
   await billBecomes({ status: 'paid' })
 })
 
+test('thousands written with a point are asked about, and those with a blank are paid', async () => {
+  await openBill(340_000)
+  await pay('100.000')
+  await screen.findByText('Write 100,000 or 100')
+  await fill('Payment amount', '100 000')
+  await press('Record payment')
+  await billBecomes({ paid_amount: 100_000 })
+})
+
 test('a payment whose answers are all lost shows on the bill, and counts once when it is pressed again', async () => {
   await openBill(300)
   loseAnswers('POST', 'pos_expense_payments', 3)

@@ -64,7 +64,7 @@ function PaymentForm({ expense, onClose }: PaymentFormProps) {
           {formatCurrency(remaining)}
         </Label>
       </Column>
-      <AmountField control={control} name="amount" label="Payment amount" required />
+      <AmountField control={control} name="amount" label="Payment amount" required isMoney />
       <FormField control={control} name="notes" label="Notes (optional)" multiline />
       <Card gap="sm">
         <Row between>

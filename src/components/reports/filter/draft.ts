@@ -53,15 +53,24 @@ export const FIRST_DRAFT: Draft = {
   scopeIds: {},
 }
 
-/** What the preview shows of a draft, and what Apply hands back: nothing while days or a focus are missing. */
+/** What the preview shows of a draft, and what Apply hands back, or why it cannot yet. */
 export function readDraft({ preset, isAllDay, scopeType, ...draft }: Draft, options: ScopeOptions) {
   const range = preset === 'custom' ? rangeOf(draft.days) : resolvePresetRange(preset)
   const [startTime, endTime] = [timeText(draft.start), timeText(draft.end)]
   const title = range && buildRangeTitle(range.startDate, range.endDate, isAllDay, startTime, endTime)
   const option = options[scopeType].find(({ id }) => id === draft.scopeIds[scopeType])
   const salesScopeLabel = scopeType === 'all' ? 'All Sales' : (option?.label ?? '')
+  const isOneDay = range?.startDate === range?.endDate
+
+  function findObjection() {
+    if (!range) return 'Select a custom date range'
+    if (scopeType !== 'all' && !option) return 'Choose one of the options under "Sales focus"'
+    if (isAllDay || !isOneDay || startTime <= endTime) return null
+    return 'The end time is before the start time. For a night, choose its two days as a custom range.'
+  }
+  const objection = findObjection()
   const selection: CustomReportSelection | null =
-    range && title && (scopeType === 'all' || option)
+    range && title && !objection
       ? {
           preset,
           ...range,
@@ -79,5 +88,6 @@ export function readDraft({ preset, isAllDay, scopeType, ...draft }: Draft, opti
     sales: salesScopeLabel,
     time: isAllDay ? 'All day' : `${startTime} - ${endTime}`,
     selection,
+    objection,
   }
 }

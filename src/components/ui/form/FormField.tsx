@@ -1,6 +1,6 @@
 import type { FieldValues } from 'react-hook-form'
 
-import { parseAmount } from '@/utils/amount'
+import { findMoneyDoubt, parseAmount } from '@/utils/amount'
 
 import { type Binding, useBinding } from './binding'
 import { TextField, type TextFieldProps } from './TextField'
@@ -45,12 +45,15 @@ export function FormField<Values extends FieldValues>({
 interface AmountFieldProps<Values extends FieldValues> extends FormFieldProps<Values> {
   /** False where the form refuses what is no number in words of its own. */
   isChecked?: boolean
+  /** Also refuses what may be a thousand times as much: "25.000". */
+  isMoney?: boolean
 }
 
 /** A number as it is typed: the form reads it with `parseAmount`. What is neither blank nor a number is refused. */
 export function AmountField<Values extends FieldValues>({
   rules,
   isChecked = true,
+  isMoney = false,
   ...field
 }: AmountFieldProps<Values>) {
   const own = rules?.validate
@@ -58,6 +61,7 @@ export function AmountField<Values extends FieldValues>({
     ...(typeof own === 'function' ? { own } : own),
     isNumber: (text?: string) =>
       !isChecked || !text?.trim() || parseAmount(text) !== null || 'Enter a number',
+    isClear: (text?: string) => (isMoney && findMoneyDoubt(text ?? '')) || true,
   }
   return (
     <FormField keyboardType="decimal-pad" autoCorrect={false} {...field} rules={{ ...rules, validate }} />

@@ -51,6 +51,8 @@ export default function MomentDialog({
         <DatePickerModal
           {...dialog}
           mode="single"
+          // What is typed is read as month, day, year, and the 31st month as one of a later year.
+          allowEditing={false}
           date={value}
           validRange={{ startDate: earliest, endDate: latest }}
           onConfirm={({ date }) =>

@@ -76,12 +76,17 @@ async function pressUnanswered() {
   gateway.answers.pay = accept
 }
 
-test.each(['0712345678', '712345678', '254712345678', '+254 712 345 678'])(
-  '%s is a Kenyan number',
-  (typed) => {
-    expect([toKenyanNumber(typed), isKenyanNumber(typed)]).toEqual(['254712345678', true])
-  },
-)
+// The last two are of customers whose number was typed whole behind the country's code.
+test.each([
+  '0712345678',
+  '712345678',
+  '254712345678',
+  '+254 712 345 678',
+  '+254 0712 345 678',
+  '+254 +254712345678',
+])('%s is a Kenyan number', (typed) => {
+  expect([toKenyanNumber(typed), isKenyanNumber(typed)]).toEqual(['254712345678', true])
+})
 
 test('it is recorded when the customer has paid, and the cart waits for it', async () => {
   await press(async () => {

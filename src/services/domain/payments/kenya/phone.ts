@@ -1,7 +1,4 @@
-/** With the country's code and nothing but digits. */
-export function toKenyanNumber(typed: string): string {
-  const digits = typed.replace(/\D/g, '').replace(/^0/, '254')
-  return digits.startsWith('254') ? digits : `254${digits}`
-}
+/** With the country's code, once, and nothing but digits. Customers' numbers may have their 0 behind the code. */
+export const toKenyanNumber = (typed: string): string => typed.replace(/\D/g, '').replace(/^(254)*0?/, '254')
 
 export const isKenyanNumber = (typed: string): boolean => toKenyanNumber(typed).length === 12

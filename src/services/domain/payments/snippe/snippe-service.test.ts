@@ -11,6 +11,7 @@ import {
   fetchSnippeSessionStatus,
   getSnippeConfigHealth,
   isTanzaniaUser,
+  normalizeTzPhone,
 } from './snippe-service'
 
 interface Received {
@@ -76,6 +77,18 @@ const push = {
   customer: { firstname: 'Asha', lastname: 'Juma', email: 'asha@example.com' },
   idempotencyKey: ` ${'k'.repeat(30)} `,
 }
+
+test.each([
+  ['0712 345 678', '255712345678'],
+  ['+255 712 345 678', '255712345678'],
+  ['712345678', '712345678'],
+  // Of customers whose number was typed whole behind the country's code.
+  ['+255 0712 345 678', '255712345678'],
+  ['+255 +255712345678', '255712345678'],
+  [' + ', ''],
+])('a push to "%s" goes to "%s"', (stored, asked) => {
+  expect(normalizeTzPhone(stored)).toBe(asked)
+})
 
 test('a push asks the phone for whole shillings, once a key', async () => {
   answers.push([201, { data: { reference: 'SN-1', status: 'pending' } }])

@@ -28,10 +28,9 @@ const statusOf = (data: Record<string, unknown>): string => toText(data.status) 
 /** The gateway takes whole shillings. */
 const toShillings = (amount: number): number => Math.round(Number(amount)) || 0
 
-export function normalizeTzPhone(phone: string): string {
-  const digits = phone.replace(/\D/g, '')
-  return digits.startsWith('0') ? `255${digits.slice(1)}` : digits
-}
+/** A customer's number may have its 0, or the country's code once more, behind the code: "+255 0754 …". */
+export const normalizeTzPhone = (phone: string): string =>
+  phone.replace(/\D/g, '').replace(/^(255)*(255|0)/, '255')
 
 export function normalizeIdempotencyKey(key = ''): string {
   const { length } = key.trim()
