@@ -17,8 +17,11 @@ export function parseAmount(typed: string): number | null {
   return Number.isFinite(amount) ? amount : null
 }
 
-/** Money has no thousandths: "25.000" is 25,000 to whoever types it, or a slip. Says how to write what was meant. */
+/**
+ * "25.000" is 25,000 to whoever types it, or a slip: a price of a gram may have thousandths, but nobody types a last 0 to
+ * them. Says how to write what was meant.
+ */
 export function findMoneyDoubt(typed: string): string | null {
-  const [, thousands, rest] = /^([1-9]\d{0,2})\.(\d{3})$/.exec(typed.trim()) ?? []
+  const [, thousands, rest] = /^([1-9]\d{0,2})\.(\d\d0)$/.exec(typed.trim()) ?? []
   return thousands ? `Write ${thousands},${rest} or ${Number(typed)}` : null
 }

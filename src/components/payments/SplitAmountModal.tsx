@@ -7,6 +7,7 @@ import { Notice } from '@/components/ui/Notice'
 import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { findMoneyDoubt } from '@/utils/amount'
 
 import { CustomSplitModal } from './CustomSplitModal'
 import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
@@ -48,6 +49,7 @@ function SplitChoice({ amount, onSplitEqual, onSplitByAmount, onOpenCustom }: Sp
           placeholder="0"
           keyboardType="decimal-pad"
           selectTextOnFocus
+          error={findMoneyDoubt(entry) ?? undefined}
           value={entry}
           onChangeText={setEntry}
           onSubmitEditing={handleContinueAmount}

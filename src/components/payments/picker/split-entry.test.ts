@@ -6,6 +6,7 @@ test.each([
   { typed: '4000.01', amount: 4000, firstPayment: null, remainder: 0 },
   { typed: '10.01', amount: 10.006, firstPayment: 10.01, remainder: 0 },
   { typed: '', amount: 4000, firstPayment: null, remainder: 4000 },
+  { typed: '1.500', amount: 4000, firstPayment: null, remainder: 4000 },
   { typed: '-5', amount: 4000, firstPayment: null, remainder: 4000 },
   { typed: '0', amount: 0, firstPayment: null, remainder: 0 },
 ])('"$typed" of $amount leaves $remainder', ({ typed, amount, ...read }) => {

@@ -1,4 +1,4 @@
-import { parseAmount } from '@/utils/amount'
+import { findMoneyDoubt, parseAmount } from '@/utils/amount'
 import { toCents } from '@/utils/money'
 
 export const MIN_SPLITS = 2
@@ -6,7 +6,7 @@ export const MAX_SPLITS = 10
 
 /** The first payment is null unless it can be taken. */
 export function readFirstPayment(typed: string, amount: number) {
-  const entered = parseAmount(typed) ?? 0
+  const entered = findMoneyDoubt(typed) ? 0 : (parseAmount(typed) ?? 0)
   return {
     firstPayment: entered > 0 && toCents(entered) <= toCents(amount) ? entered : null,
     remainder: entered > 0 ? Math.max(0, amount - entered) : amount,

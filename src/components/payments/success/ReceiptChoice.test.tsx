@@ -9,7 +9,9 @@ import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { printedPages } from '@/services/platform/device/print.node'
+import { randomUUID } from '@/services/platform/device/random'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { PaymentSuccessScreen } from '../PaymentSuccessScreen'
 
@@ -69,6 +71,22 @@ test('"Print Ticket" says what became of the ticket', async () => {
   await press('Print Ticket')
   await screen.findByText('Ticket was already sent to printer')
   expect(printer.jobs).toHaveLength(1)
+})
+
+test('the loyalty of a sale that was paid in parts is that of all parts', async () => {
+  const shop = await signInToShop({ business_type: 'Retail' })
+  const customerId = await shop.add('customers', { first_name: 'Neema', last_name: 'Mushi' })
+  const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash' }
+  const split = useSplitPaymentStore.getState()
+  split.startByAmount(4.5, 2.5, { amount: 4.5, cartItems: [], customerId })
+  split.commitCurrentPart({ ...cash, clientTxnId: randomUUID() })
+  const id = keepHandOver({ ...cash, amount: '2', pending: 'split', cartItems: '[]', customerId })
+  const { router } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
+  await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
+  await press('View Loyalty Qualification')
+  expect(router.push).toHaveBeenCalledWith(
+    expect.objectContaining({ params: expect.objectContaining({ amount: 4.5 }) }),
+  )
 })
 
 test('a sale without lines has no ticket to print', async () => {

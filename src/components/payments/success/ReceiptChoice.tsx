@@ -21,9 +21,10 @@ export function ReceiptChoice({ recording, paymentId }: { recording: Recording; 
   const isTablet = useIsTablet()
   const Buttons = isTablet ? Row : Column
   const look = { variant: 'secondary', fill: isTablet, height: 60 } as const
-  const { customerId, amount } = recording.handedOver
+  const { customerId, amount: lastPaid } = recording.handedOver
 
   function handleViewLoyaltyQualification() {
+    const { amount = lastPaid } = recording.progress.getState().sale ?? {}
     paymentTrace('view_loyalty_qualification_clicked', { paymentId, amount })
     if (paymentId)
       router.push({ pathname: '/(auth)/(modals)/loyalty-qualification', params: { paymentId, amount } })

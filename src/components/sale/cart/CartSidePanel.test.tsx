@@ -123,6 +123,7 @@ test.each([
   { typed: '1,500', price: 1500, why: 'thousands, as the register writes them' },
   { typed: '1,250,000.5', price: 1_250_000.5, why: 'millions' },
   { typed: '7,5', price: 7.5, why: 'a decimal comma' },
+  { typed: '2.125', price: 2.125, why: 'that of a gram' },
   { typed: 'free', price: undefined, why: 'no number' },
 ])('price "$typed" is $price: $why', ({ typed, price }) => {
   const { sale } = openCart()
@@ -132,7 +133,7 @@ test.each([
   expect(screen.queryAllByText('Please enter a valid price.').length).toBe(price ? 0 : 1)
 })
 
-test.each(['', '  ', 'free'])(
+test.each(['', '  ', 'free', '3.400'])(
   'a price field with "%s" gives nothing away: saving waits for a price',
   (typed) => {
     const { sale } = openCart()
@@ -167,6 +168,7 @@ test.each([
   { field: 'Unit price', keys: ['10', '1', ''], why: 'erased key by key' },
   { field: 'Unit price', keys: ['4', ''], why: 'begun and taken back' },
   { field: 'Unit price', keys: ['4', '4x'], why: 'mistyped' },
+  { field: 'Unit price', keys: ['3', '3.400'], why: 'perhaps meant in thousands' },
   { field: 'Quantity', keys: ['3', '', '2', ''], why: 'begun and taken back' },
 ])('a $field that was $why stays as it was, however the editor is left', ({ field, keys }) => {
   const { sale } = openCart()

@@ -7,7 +7,7 @@ import { Column, Row } from '@/components/ui/layout'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { grossAmountOf } from '@/services/domain/cart/cart-line'
 import type { CartLine } from '@/types/cart'
-import { parseAmount } from '@/utils/amount'
+import { findMoneyDoubt, parseAmount } from '@/utils/amount'
 
 import { EditorCard } from './EditorCard'
 import { isMistyped, isWithoutNumber, readTypedNumber } from './typed-number'
@@ -29,11 +29,12 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
   const [isEdited, setEdited] = useState(Boolean(line.customPrice))
 
   const handlePriceChange = (entry: string) => {
+    const isDoubtful = findMoneyDoubt(entry) !== null
     setTyped(entry)
-    onTyped(parseAmount(entry) !== null && !isMistyped(entry))
-    if (isWithoutNumber(entry) && price !== priceBefore) onChange(priceBefore)
+    onTyped(parseAmount(entry) !== null && !isMistyped(entry) && !isDoubtful)
+    if ((isWithoutNumber(entry) || isDoubtful) && price !== priceBefore) onChange(priceBefore)
     const entered = readTypedNumber(entry)
-    if (entered === null) return
+    if (entered === null || isDoubtful) return
     setEdited(true)
     onChange(entered)
   }
@@ -43,6 +44,8 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
     setEdited(false)
     onChange(line.price)
   }
+
+  const objection = isMistyped(typed) || !typed.trim() ? 'Please enter a valid price.' : findMoneyDoubt(typed)
 
   return (
     <EditorCard title="Price" hint="Editable">
@@ -59,7 +62,7 @@ export function PriceCard({ line, unit, onChange, onTyped }: PriceCardProps) {
         value={typed}
         onFocus={() => setPriceBefore(price)}
         onChangeText={handlePriceChange}
-        error={isMistyped(typed) || !typed.trim() ? 'Please enter a valid price.' : undefined}
+        error={objection ?? undefined}
         suffix={
           isEdited && (
             <IconButton bare icon="refresh" tone="primary" label="Reset price" onPress={handleResetPrice} />

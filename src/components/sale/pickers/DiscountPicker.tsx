@@ -10,6 +10,7 @@ import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { isVariable } from '@/services/domain/discount-service/rules'
 import { showAlert } from '@/services/platform/device/alert'
 import type { Discount } from '@/types/catalog'
+import { findMoneyDoubt } from '@/utils/amount'
 
 import { readManualDiscount } from './manual-discount'
 import { ManualDiscount } from './ManualDiscount'
@@ -66,10 +67,13 @@ export function DiscountPicker({
   const limit = isPercent ? '100%' : formatMoney(most)
 
   const apply = () => {
+    const doubt = isPercent ? null : findMoneyDoubt(text)
+    if (doubt) return showAlert('Invalid Amount', `${doubt}.`)
     const amount = readManualDiscount(text, isPercent ? 100 : most)
     if (amount === null) return showAlert('Invalid Amount', 'Please enter a valid discount amount.')
     if (amount === 'too-much') {
-      return showAlert('Invalid Amount', `Discount cannot exceed the ${scope} total of ${formatMoney(most)}.`)
+      const cap = isPercent ? limit : `the ${scope} total of ${limit}`
+      return showAlert('Invalid Amount', `Discount cannot exceed ${cap}.`)
     }
     if (variable) onSelectDiscount({ ...variable, amount })
     else onApplyManualDiscount(amount)
@@ -115,6 +119,7 @@ export function DiscountPicker({
           <ManualDiscount
             text={text}
             onChangeText={(typed) => change((held) => ({ ...held, text: typed }))}
+            onSubmit={apply}
             name={variable?.name}
             limit={limit}
             isPercent={isPercent}

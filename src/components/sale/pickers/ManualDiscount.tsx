@@ -6,6 +6,7 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 interface ManualDiscountProps {
   text: string
   onChangeText: (text: string) => void
+  onSubmit: () => void
   /** Of the variable discount whose value this is. */
   name?: string
   isPercent: boolean
@@ -15,7 +16,15 @@ interface ManualDiscountProps {
   current: number
 }
 
-export function ManualDiscount({ text, onChangeText, name, isPercent, limit, current }: ManualDiscountProps) {
+export function ManualDiscount({
+  text,
+  onChangeText,
+  onSubmit,
+  name,
+  isPercent,
+  limit,
+  current,
+}: ManualDiscountProps) {
   const formatMoney = useCurrencyFormatter()
   return (
     <>
@@ -26,9 +35,11 @@ export function ManualDiscount({ text, onChangeText, name, isPercent, limit, cur
           placeholder="0.00"
           keyboardType="decimal-pad"
           style={{ textAlign: 'center' }}
+          selectTextOnFocus
           suffix={isPercent && '%'}
           value={text}
           onChangeText={onChangeText}
+          onSubmitEditing={onSubmit}
         />
         {current > 0 && <Label kind="strong" center>{`CURRENT: ${formatMoney(current)}`}</Label>}
       </PickerSection>

@@ -102,6 +102,27 @@ describe('an item with modifiers', () => {
   })
 })
 
+test.each([
+  ['0', '05', '5', 5],
+  ['2.', '2.9', '2', 2],
+  ['1,5', '1,500', '1500', 1500],
+])('"%s" stays in the field until "%s" is typed', (begun, typed, left, taken) => {
+  const cola = aVariation({ track_stock: false })
+  const bottles = anItem({ variations: [cola] })
+  render(
+    <VariationSelectionModal visible item={bottles} onClose={onClose} onAddToCart={onAddToCart} />,
+    around,
+  )
+  type(begun)
+  expect(quantity()).toBe(begun)
+  type(typed)
+  expect(quantity()).toBe(typed)
+  fireEvent(screen.getByLabelText('Quantity'), 'blur')
+  expect(quantity()).toBe(left)
+  press(/^Add /)
+  expect(onAddToCart).toHaveBeenCalledWith(bottles, cola, taken)
+})
+
 test('the variation picker says how many there are', () => {
   onAddToCart.mockReturnValue(true)
   render(<VariationSelectionModal visible item={item} onClose={onClose} onAddToCart={onAddToCart} />, around)

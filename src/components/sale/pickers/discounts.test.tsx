@@ -95,8 +95,19 @@ test.each([
     fireEvent.changeText(screen.getByLabelText('Discount amount'), text)
     press('APPLY')
   }
+  expect(alert.mock.lastCall?.[1]).toContain(hint.replace('MAX ', ''))
   expect(handlers.onSelectDiscount).toHaveBeenCalledWith({ ...variable, amount })
   expect(handlers.onApplyManualDiscount).not.toHaveBeenCalled()
+})
+
+test('an amount is given by the key that ends it too', () => {
+  render(<DiscountSelectionModal visible subtotal={10} {...handlers} />, around)
+  fireEvent.press(screen.getByText('MANUAL'))
+  const field = screen.getByLabelText('Discount amount')
+  fireEvent.changeText(field, '2')
+  fireEvent(field, 'submitEditing')
+  expect(handlers.onApplyManualDiscount).toHaveBeenCalledWith(2)
+  expect(handlers.onClose).toHaveBeenCalledTimes(1)
 })
 
 test('an amount is typed, limited, applied and removed', () => {
@@ -113,13 +124,14 @@ test('an amount is typed, limited, applied and removed', () => {
   const field = screen.getByLabelText('Discount amount')
   expect(field.props.value).toBe('2.5')
   expect(screen.getByText('CURRENT: $2.50')).toBeVisible()
-  for (const text of ['13', '.']) {
+  for (const text of ['13', '.', '2.000']) {
     fireEvent.changeText(field, text)
     press('APPLY')
   }
   expect(alert.mock.calls.map(([, message]) => message)).toEqual([
     'Discount cannot exceed the item total of $12.00.',
     'Please enter a valid discount amount.',
+    'Write 2,000 or 2.',
   ])
   expect(handlers.onClose).not.toHaveBeenCalled()
   fireEvent.changeText(field, '12')

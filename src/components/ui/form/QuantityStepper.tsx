@@ -5,6 +5,7 @@ import { StyleSheet, TextInput, View } from 'react-native'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { parseAmount } from '@/utils/amount'
 
 import { PickerSection } from './PickerSection'
 import { useScannedField } from './ScanTarget'
@@ -15,23 +16,27 @@ interface QuantityStepperProps {
   onChange: (next: (held: number) => number) => void
 }
 
+const readWhole = (typed: string) => Math.trunc(parseAmount(typed) ?? parseInt(typed, 10)) || 1
+
 export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
   const { text, borderColor, inputBackground } = usePalette()
-  /** A 1 that came back by itself would make a 15 of the next key. */
-  const [isEmptied, setEmptied] = useState(false)
-  const value = isEmptied ? '' : String(quantity)
+  const [typed, setTyped] = useState<string | null>(null)
+  /** A 1 that took the place of "", "0" or "1." would make a 15 of the next key. */
+  const isHeld = typed !== null && Math.max(1, readWhole(typed)) === quantity
+  const value = isHeld ? typed : String(quantity)
+  const isWhole = Number.isInteger(parseAmount(value) ?? 0)
   const scanned = useScannedField({
     value,
-    onChangeText(typed) {
-      setEmptied(typed === '')
-      onChange(() => parseInt(typed, 10) || 1)
+    onChangeText(entry) {
+      setTyped(entry)
+      onChange(() => readWhole(entry))
     },
   })
   const button = (icon: 'add' | 'remove', label: string, by: number) => (
     <PressableOpacity
       accessibilityLabel={label}
       onPress={() => {
-        setEmptied(false)
+        setTyped(null)
         onChange((held) => held + by)
       }}
       style={[styles.button, { borderColor }]}
@@ -41,16 +46,16 @@ export function QuantityStepper({ quantity, onChange }: QuantityStepperProps) {
   )
 
   return (
-    <PickerSection title="QUANTITY">
+    <PickerSection title="QUANTITY" hint={isWhole ? undefined : 'Whole numbers only'}>
       <View style={styles.stepper}>
         {button('remove', 'Decrease quantity', -1)}
         <TextInput
           accessibilityLabel="Quantity"
-          keyboardType="number-pad"
+          keyboardType="decimal-pad"
           selectTextOnFocus
           value={value}
           {...scanned}
-          onBlur={() => setEmptied(false)}
+          onBlur={() => setTyped(null)}
           style={[styles.field, { color: text, borderColor, backgroundColor: inputBackground }]}
         />
         {button('add', 'Increase quantity', 1)}

@@ -334,6 +334,14 @@ describe('when the app has ended between "Cash" and the record, the next start',
     alertQueue.setState({ alerts: [] })
   })
 
+  test('is silent about one whose screen has made way for another', async () => {
+    const { handOver, sent, close } = open()
+    await sent()
+    expect(findHandOver(handOver.id)).not.toBeNull()
+    close()
+    expect(findHandOver(handOver.id)).toBeNull()
+  })
+
   test('counts it as the part of its split', async () => {
     split.startEqual(4000, 2, { cartItems: [sodas(soda, 4)] as unknown as CartLine[] })
     takeAndDie({ pending: 'split' })

@@ -154,6 +154,8 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       } else if (outcome.sale && !outcome.receiptId) void saveReceipt(outcome.sale)
       return () => {
         isShown = false
+        // The cashier has seen it: the next start need not tell of it.
+        if (progress.getState().step === 'recorded') leaveHandOver(kept)
       }
     },
   }
