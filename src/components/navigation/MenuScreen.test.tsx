@@ -96,12 +96,22 @@ describe('signing out', () => {
     await goOnline()
   })
 
+  test('asks staff first: only the owner can sign in again', async () => {
+    await signInToShop()
+    await workAs('manager')
+    await renderScreen(<MenuScreen />, { size: TABLET })
+    await press('Sign Out')
+    expect((await answerAlert('Cancel')).title).toBe('Sign this register out?')
+    expect(useAuthStore.getState().user).not.toBeNull()
+  })
+
   test('changes nothing when it fails', async () => {
     await signInToShop()
     await workAs('manager')
     const signOut = jest.spyOn(supabase.auth, 'signOut').mockRejectedValue(new Error('Refused'))
     await renderScreen(<MenuScreen />)
     await press('Sign out Olive')
+    await answerAlert('Sign out')
     await waitFor(() => expect(signOut).toHaveBeenCalled())
     await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
     expect(screen.getByText('Market Street')).toBeVisible()

@@ -1,13 +1,24 @@
 import { confirm } from '@/components/ui/confirm'
 import { isDeviceOnline } from '@/services/platform/online'
+import { useTeamStore } from '@/store/useTeamStore'
 
-/** A sign-in takes the backend: signed out without a network, the register sells nothing more before that is back. */
-export const confirmSignOut = async (): Promise<boolean> =>
-  (await isDeviceOnline()) ||
-  confirm({
-    title: 'Sign out while offline?',
+/** A sign-in takes the backend and the owner's password: without either, the register sells nothing more. */
+export async function confirmSignOut(): Promise<boolean> {
+  if (!(await isDeviceOnline())) {
+    return confirm({
+      title: 'Sign out while offline?',
+      message:
+        'Nobody can sign in here again before the connection is back, and until then nothing can be sold.',
+      confirmText: 'Sign out',
+      isDestructive: true,
+    })
+  }
+  if (useTeamStore.getState().isBusinessOwnerMode()) return true
+  return confirm({
+    title: 'Sign this register out?',
     message:
-      'Nobody can sign in here again before the connection is back, and until then nothing can be sold.',
+      "Nothing can be sold here until somebody signs in with the business's password. To end your shift, clock out instead.",
     confirmText: 'Sign out',
     isDestructive: true,
   })
+}

@@ -151,6 +151,7 @@ describe('Logout', () => {
     const signOut = jest.spyOn(supabase.auth, 'signOut').mockRejectedValue(new Error('Refused'))
     await renderScreen(<SettingsScreen />)
     await press('Logout')
+    await answerAlert('Sign out')
     await waitFor(() => expect(signOut).toHaveBeenCalled())
     await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
     expect(useTeamStore.getState().currentTeamMember?.id).toBe(cashier.id)

@@ -15,6 +15,7 @@ import { TeamMemberCreateScreen, TeamMemberEditScreen } from './TeamMemberScreen
 afterEach(() => act(goOnline))
 
 const pinShown = (): string => screen.getByLabelText('Personal PIN').props.value
+const isPinHidden = (): boolean => screen.getByLabelText('Personal PIN').props.secureTextEntry
 const listTries = () => kvStorage.getJSON<number[]>('refused-pins') ?? []
 const edit = (memberId: string) => renderScreen(<TeamMemberEditScreen />, { params: { memberId } })
 
@@ -70,6 +71,24 @@ test('a taken PIN and a lost answer keep the entries; the member is stored once 
   ])
   act(goOffline)
   expect(await teamService.authenticateWithPin('7351')).toMatchObject({ preferred_name: 'Imani' })
+})
+
+test('a PIN that is typed before the generated one arrives stays; one that is asked for is shown', async () => {
+  await signInToShop()
+  let answer!: (pin: string) => void
+  jest
+    .spyOn(teamService, 'generateUniquePin')
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockResolvedValueOnce('2648')
+  await renderScreen(<TeamMemberCreateScreen />)
+  await fill('Personal PIN', '7351')
+  act(() => answer('1632'))
+  await screen.findByRole('button', { name: 'Generate' })
+  expect(pinShown()).toBe('7351')
+  expect(isPinHidden()).toBe(true)
+  await press('Generate')
+  await waitFor(() => expect(pinShown()).toBe('2648'))
+  expect(isPinHidden()).toBe(false)
 })
 
 test('a taken PIN is refused once, and slows the pads down for one try alone', async () => {

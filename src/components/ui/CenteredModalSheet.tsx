@@ -86,11 +86,9 @@ export function CenteredModalSheet({
 
   return (
     <ModalLayer visible={visible} onRequestClose={onBack} label={header.title}>
-      <Backdrop
-        color={palette.modalBackdrop}
-        onPress={closesAtTap ? onBack : undefined}
-        style={[styles.backdrop, { paddingTop: top }]}
-      >
+      {/* Beside the card, not around it: a press on the card's own texts and fields would reach it, too. */}
+      <Backdrop color={palette.modalBackdrop} onPress={closesAtTap ? onBack : undefined} />
+      <View testID="room" style={[StyleSheet.absoluteFill, styles.room, { paddingTop: top }]}>
         <Animated.View
           accessibilityViewIsModal
           style={[
@@ -105,13 +103,13 @@ export function CenteredModalSheet({
         >
           {content}
         </Animated.View>
-      </Backdrop>
+      </View>
     </ModalLayer>
   )
 }
 
 const styles = StyleSheet.create({
-  backdrop: { alignItems: 'center' },
+  room: { alignItems: 'center', pointerEvents: 'box-none' },
   card: {
     overflow: 'hidden',
     borderCurve: 'continuous',

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react-native'
+import { fireEvent, render, screen } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Keyboard, StatusBar, Text } from 'react-native'
 
@@ -47,7 +47,21 @@ test.each<{ what: string; shown: ReactElement; lowerEdge: string }>([
 test("a tablet's card begins below the status bar where the insets do not tell of it", async () => {
   jest.replaceProperty(StatusBar, 'currentHeight', 24)
   await renderRoutes({ index: () => sheet }, { size: TABLET })
-  expect(await screen.findByTestId('backdrop', { includeHiddenElements: true })).toHaveStyle({
+  expect(await screen.findByTestId('room', { includeHiddenElements: true })).toHaveStyle({
     paddingTop: 32,
   })
+})
+
+test('a press beside the card closes a sheet that has nothing to lose, and one on the card does not', async () => {
+  const onClose = jest.fn()
+  const easy = (
+    <CenteredModalSheet closesAtTap visible title="Sheet" onClose={onClose}>
+      {body}
+    </CenteredModalSheet>
+  )
+  await renderRoutes({ index: () => easy }, { size: TABLET })
+  fireEvent(await screen.findByText('Body'), 'responderRelease')
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent(screen.getByTestId('backdrop', { includeHiddenElements: true }), 'responderRelease')
+  expect(onClose).toHaveBeenCalledTimes(1)
 })

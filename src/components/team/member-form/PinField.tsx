@@ -8,7 +8,7 @@ import { useGenerateUniquePin } from '@/hooks/queries/useTeamWrites'
 
 import { HIDDEN_PIN } from '../pin'
 import { PinEye } from '../PinEye'
-import { type MemberFormValues, toPin } from './values'
+import { type MemberFormValues, toPin, typePin } from './values'
 
 interface PinFieldProps {
   form: UseFormReturn<MemberFormValues>
@@ -23,8 +23,21 @@ const SPACED = { letterSpacing: 2 }
 export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
   const request = useGenerateUniquePin()
   const [isInClear, setInClear] = useState(false)
-  const generatePin = (shouldDirty: boolean) =>
-    request.mutate(undefined, { onSuccess: (pin) => form.setValue('pin_code', toPin(pin), { shouldDirty }) })
+  const generatePin = (shouldDirty: boolean) => {
+    const held = form.getValues('pin_code')
+    request.mutate(undefined, {
+      onSuccess(pin) {
+        // On a slow line, one may have been typed meanwhile. Behind its dots, nobody would see it replaced.
+        if (form.getValues('pin_code') === held) form.setValue('pin_code', toPin(pin), { shouldDirty })
+      },
+    })
+  }
+
+  /** Shown, for whoever meant the eye beside it would otherwise save a PIN that nobody knows. */
+  const replacePin = () => {
+    setInClear(true)
+    generatePin(true)
+  }
 
   const onOpen = useEffectEvent(() => isNew && generatePin(false))
   useEffect(() => void onOpen(), [])
@@ -46,7 +59,7 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
           variant="text"
           label={request.isPending ? '...' : 'Generate'}
           disabled={isFixed || request.isPending}
-          onPress={() => generatePin(true)}
+          onPress={replacePin}
         />
       </>
     ),
@@ -63,7 +76,8 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
       secureTextEntry={!isInClear}
       autoComplete="off"
       importantForAutofill="no"
-      filter={toPin}
+      selectTextOnFocus
+      filter={typePin}
     />
   )
 }

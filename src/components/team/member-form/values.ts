@@ -46,7 +46,22 @@ export const toFormData = (member: TeamMember): MemberFormValues => ({
   is_active: member.is_active,
 })
 
-export const toPin = (text: string) => text.replace(/\D/g, '').slice(0, PIN_LENGTH)
+const digitsOf = (text: string) => text.replace(/\D/g, '')
+
+export const toPin = (text: string) => digitsOf(text).slice(0, PIN_LENGTH)
+
+/**
+ * What the field holds after a key. A digit more than it takes begins a new PIN: behind the dots, nobody would see
+ * that it was dropped, or which of the old digits stay.
+ */
+export function typePin(typed: string, held = ''): string {
+  const digits = digitsOf(typed)
+  const added = digits.length - held.length
+  if (held.length < PIN_LENGTH || added <= 0) return toPin(typed)
+  const start = [...held].findIndex((digit, place) => digit !== digits[place])
+  const caret = start < 0 ? held.length : start
+  return toPin(digits.slice(caret, caret + added))
+}
 
 const DEFAULT_ROLES = ['sales associate', 'sales', 'associate']
 
