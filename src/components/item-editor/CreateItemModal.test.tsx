@@ -88,6 +88,27 @@ test('an item with two variations, a picture and a barcode is stored whole', asy
   expect(textOf('Item name')).toBe('')
 })
 
+test('a stock and an expiry date become no other number by the keys that they are typed with', async () => {
+  const shop = await openShop()
+  await renderScreen(layer())
+  await fillTea()
+  async function type(label: string, keys: string) {
+    await fill(label, '')
+    for (const key of keys) fireEvent.changeText(screen.getByLabelText(label), textOf(label) + key)
+  }
+  await type('Stock quantity', '12.5')
+  await press('Save')
+  await screen.findByText('Stock is counted in whole units.')
+  expect(await shop.read('pos_items')).toEqual([])
+
+  await type('Stock quantity', '1,500')
+  await type('Expiry date (optional)', '31/12/2026')
+  await save()
+  expect(await shop.read('pos_variations')).toMatchObject([
+    { stock_quantity: 1500, expiry_date: '2026-12-31' },
+  ])
+})
+
 test('Save after a lost answer completes the first try', async () => {
   const shop = await openShop()
   await renderScreen(layer())

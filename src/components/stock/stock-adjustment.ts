@@ -2,6 +2,8 @@ import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
 
 export const STOCK_ADJUSTED_EVENT = 'STOCK_ADJUSTED_EVENT'
 
+export const WHOLE_UNITS = 'Stock is counted in whole units.'
+
 interface Reason {
   label: string
   title: string

@@ -60,6 +60,9 @@ export const totalStockOf = (variations: readonly VariationDraft[]): number =>
 export const storedVariationsOf = ({ variations = [] }: CatalogItem): VariationDraft[] =>
   variations.map(toVariationDraft).filter(({ is_active }) => is_active)
 
+/** The first stock, as typed. */
+export const readStock = (typed: string): number => normalizeStockQuantity(parseAmount(typed))
+
 const fieldsOf = (variation: VariationDraft) => ({
   price: String(variation.price),
   cost: String(variation.cost_price ?? ''),
@@ -112,7 +115,7 @@ export function variationsOf(
           name: lead.name,
           price: String(parseAmount(values.price) ?? 0),
           cost: values.cost || (isRoute && !isCreating ? fieldsOf(lead).cost : ''),
-          stock: isCreating ? { stock_quantity: normalizeStockQuantity(values.stock) } : lead,
+          stock: isCreating ? { stock_quantity: readStock(values.stock) } : lead,
         },
         links,
       )

@@ -60,7 +60,12 @@ test.each([
 test.each([
   { why: 'one that the device does not know stays', stored: undefined, typed: '', saved: undefined },
   { why: 'a cleared one is stored as none', stored: '2027-01-05', typed: '', saved: null },
-  { why: 'a typed one is kept', stored: undefined, typed: '2027-06', saved: '2027-06' },
+  { why: 'a typed month is kept', stored: undefined, typed: '2027-06', saved: '2027-06' },
+  { why: 'the day may come first', stored: undefined, typed: '5.1.2027', saved: '2027-01-05' },
+  { why: 'a year may be short', stored: undefined, typed: '20/11/26', saved: '2026-11-20' },
+  { why: 'a month as packages have it', stored: undefined, typed: '06/27', saved: '2027-06' },
+  { why: 'it may be digits alone', stored: undefined, typed: '20102026', saved: '2026-10-20' },
+  { why: 'what is no date stays as typed', stored: undefined, typed: '31/13/2026', saved: '31/13/2026' },
 ])('the expiry date: $why', ({ stored, typed, saved }) => {
   const base = { ...ten, expiry_date: stored }
   expect(buildVariation(base, { ...toVariationForm(base), expiry: typed }, []).expiry_date).toBe(saved)

@@ -2,6 +2,7 @@ import type { RecipeSelection } from '@/services/domain/pos-service/recipe-cost'
 import { parseAmount } from '@/utils/amount'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
+import { readExpiry } from './expiry'
 import { type RecipeCosting, type VariationDraft, withRecipeCosting, withTracking } from './variation-draft'
 
 export interface VariationFormValues {
@@ -38,7 +39,9 @@ const keeping = (pattern: RegExp) => (typed: string, held: string) =>
 
 export const filterCents = keeping(/^[\d,]*(\.\d{0,2})?$/)
 export const filterDigits = keeping(/^\d*$/)
-export const filterExpiry = keeping(/^\d{0,4}-?\d{0,2}-?\d{0,2}$/)
+/** Without its point, 12.5 would be 125: the form refuses it instead. */
+export const filterQuantity = keeping(/^[\d.,]*$/)
+export const filterExpiry = keeping(/^[\d/.-]{0,10}$/)
 
 /** The field of both forms that ask for it. */
 export const EXPIRY_FIELD = {
@@ -65,7 +68,7 @@ export function buildVariation(
     cost_price: parseAmount(values.cost) ?? undefined,
     barcode: values.barcode.trim() || undefined,
     // An empty field clears only a date that was shown: the device does not know the stored one.
-    expiry_date: expiry || (base.expiry_date ? null : base.expiry_date),
+    expiry_date: readExpiry(expiry) ?? (expiry || (base.expiry_date ? null : base.expiry_date)),
     unit_id: values.unitId ?? undefined,
     stock_quantity: normalizeStockQuantity(stock.stock_quantity),
     stockChange: stock.stockChange,

@@ -10,7 +10,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import type { StockAdjustmentType } from '@/types/stock'
 import { parseAmount } from '@/utils/amount'
 
-import { type StockSheetProps, toStockAdjustment, totalAfter } from '../stock-adjustment'
+import { type StockSheetProps, toStockAdjustment, totalAfter, WHOLE_UNITS } from '../stock-adjustment'
 
 type Alert = [title: string, message: string]
 
@@ -20,8 +20,6 @@ export interface AmountRules {
   noNumber: Alert
   tooMuch: Alert
 }
-
-const WHOLE_UNITS = 'Stock is counted in whole units.'
 
 interface AmountSheetProps extends StockSheetProps {
   title: string

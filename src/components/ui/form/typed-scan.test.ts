@@ -33,6 +33,20 @@ test('a code is never cut: not by a pause within it, and not where two keys come
 })
 
 test.each([
+  { why: 'a price with a comma', typed: '2,500', gaps: [200, 200, 200, 200] },
+  { why: 'a quantity', typed: '24', gaps: [150] },
+])('a scan that follows at once on $why typed by hand leaves that as it is', ({ typed, gaps }) => {
+  let [held, at]: [string, number] = ['', 0]
+  let keys: TypedKeys | null = null
+  for (const [index, key] of [...typed, ...'5449000000996'].entries()) {
+    at += index < typed.length ? (gaps[index - 1] ?? 0) : index === typed.length ? 350 : 10
+    keys = addKey(keys, held, held + key, at)
+    held += key
+  }
+  expect(findScan(keys!, { isForNumbers: true })).toEqual({ before: typed, code: '5449000000996' })
+})
+
+test.each([
   { why: 'into an empty name', keys: '4006381333931', found: ['', '4006381333931'] },
   { why: 'behind a name', keys: '96385074', from: 'Tea ', found: ['Tea ', '96385074'] },
   {

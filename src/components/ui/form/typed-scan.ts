@@ -51,14 +51,29 @@ interface FieldUse {
   isForOtherThings?: boolean
 }
 
+const textOf = (keys: readonly Key[]) => keys.map(({ key }) => key).join('')
+
+/** A price typed just before a scan is no part of the code: the longest pause lies between them. */
+function withoutTyped(keys: Key[]): Key[] {
+  if (isRetailCode(textOf(keys))) return keys
+  const gaps = keys.slice(1).map(({ gap }) => gap)
+  const pause = Math.max(...gaps)
+  const scanned = keys.slice(gaps.indexOf(pause) + 1)
+  const isApart = pause > SCANNER_GAP_MS && scanned.length >= 12 && isRetailCode(textOf(scanned))
+  return isApart ? scanned : keys
+}
+
 /** The code that a scanner has typed, whole, and the field's text without it. */
 export function findScan(
   { keys, isEnded }: TypedKeys,
   { isForNumbers, isForOtherThings }: FieldUse = {},
 ): { before: string; code: string } | null {
-  const [code = ''] = /[A-Z\d]*$/.exec(keys.map(({ key }) => key).join('')) ?? []
-  const [first, ...others] = keys.slice(-code.length)
-  if (!first || !code) return null
+  const [last = ''] = /[A-Z\d]*$/.exec(textOf(keys)) ?? []
+  if (!last) return null
+  const own = withoutTyped(keys.slice(-last.length))
+  const code = textOf(own)
+  const [first, ...others] = own
+  if (!first) return null
   const time = others.reduce((sum, { gap }) => sum + gap, 0)
   const isQuick =
     code.length >= (isEnded && !isForOtherThings ? 6 : 8) && time <= others.length * SCANNER_GAP_MS

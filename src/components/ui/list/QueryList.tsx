@@ -1,4 +1,4 @@
-import { FlashList, type FlashListProps } from '@shopify/flash-list'
+import type { FlashListProps } from '@shopify/flash-list'
 import {
   useDeferredValue,
   useMemo,
@@ -20,6 +20,7 @@ import { useIsOnline } from '@/hooks/useIsOnline'
 import { ListCell } from './ListCell'
 import { LoadFailed, type QueryState, Waiting } from './QueryView'
 import { SearchBox, type SearchBoxProps } from './SearchBox'
+import { WholeList } from './WholeList'
 
 type Absence = ComponentProps<typeof EmptyState>
 
@@ -155,11 +156,11 @@ export function QueryList<Row>({
           </Notice>
         </View>
       ) : null}
-      <FlashList
+      <WholeList
         {...list}
         data={rows}
         keyExtractor={keyOf}
-        // FlashList 2.0 keeps the places of a search whose drawing was interrupted, also those beyond these rows.
+        // FlashList 2.0 may still hold a place of a longer list.
         renderItem={({ item, index }) => (item === undefined ? null : renderRow(item, index))}
         CellRendererComponent={ListCell}
         ItemSeparatorComponent={look === 'rows' ? Divider : Gap}

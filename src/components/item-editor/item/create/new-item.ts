@@ -3,7 +3,7 @@ import type { Unit } from '@/types/catalog'
 import { parseAmount } from '@/utils/amount'
 
 import { toVariationInput } from '../../variation/variation-draft'
-import { findDefault, type ItemFormValues, totalStockOf } from '../item-form'
+import { findDefault, type ItemFormValues, readStock, totalStockOf } from '../item-form'
 
 // The values that these rules take hold the variations of `variationsOf`
 
@@ -45,7 +45,7 @@ export function toNewItem(values: ItemFormValues): ItemInput {
   const { variations } = values
   const lead = findDefault(variations)
   // Without any variation, `createItem` makes the default one from the item's own fields.
-  const stock = lead ? totalStockOf(variations) : Number(values.stock)
+  const stock = lead ? totalStockOf(variations) : readStock(values.stock)
   return {
     name: values.name.trim(),
     description: values.description.trim() || null,

@@ -2,12 +2,13 @@ import { useState } from 'react'
 
 import { EditStockModal } from '@/components/stock/EditStockModal'
 import { ManageStockFlow } from '@/components/stock/ManageStockFlow'
-import type { StockSubject } from '@/components/stock/stock-adjustment'
-import { FormField } from '@/components/ui/form/FormField'
+import { type StockSubject, WHOLE_UNITS } from '@/components/stock/stock-adjustment'
+import { AmountField } from '@/components/ui/form/FormField'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { parseAmount } from '@/utils/amount'
 
-import { filterDigits } from '../../variation/variation-form'
+import { filterQuantity } from '../../variation/variation-form'
 import type { ItemEditor } from '../useItemEditor'
 
 interface StockSheetProps {
@@ -30,12 +31,13 @@ export function StockField({ editor }: { editor: ItemEditor }) {
   if (!values.trackStock) return null
   if (isCreating) {
     return (
-      <FormField
+      <AmountField
         control={form.control}
         name="stock"
         label="Stock quantity"
         keyboardType="number-pad"
-        filter={filterDigits}
+        filter={filterQuantity}
+        rules={{ validate: (_, { stock }) => Number.isInteger(parseAmount(stock) ?? 0) || WHOLE_UNITS }}
       />
     )
   }
