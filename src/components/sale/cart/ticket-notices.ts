@@ -24,18 +24,15 @@ export async function tellTicketStored(
   const early = printing && (await withTimeLimit(printing, PRINTER_PATIENCE_MS, () => null))
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
-  // Where none was ever set up nothing fails: told of a failure with every order, people overlook the real ones.
-  const isWithoutPrinter = early?.status === 'failed' && !hasKitchenPrinter()
+  const isPrinting = hasKitchenPrinter()
+  // Nothing has failed where none was ever set up: told of it with every order, people overlook the real failures.
+  if (early?.status === 'failed' && !isPrinting)
+    return onToast?.(`${stored}. This register has no kitchen printer.`)
   // The switches of the departments do not say that they keep dishes from the kitchen.
-  const isPartly = printing && hasKitchenPrinter() && KitchenAutoPrinter.leavesOut(ticket.items)
-  const note = isWithoutPrinter
-    ? ' This register has no kitchen printer.'
-    : isPartly
-      ? ' This register prints only for the departments chosen in its ticket settings.'
-      : ''
+  const isPartly = printing && isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
+  const note = isPartly ? ' This register prints only for the departments chosen in its ticket settings.' : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
-  if (isWithoutPrinter) return
-  if (contradictsSlips && hasKitchenPrinter())
+  if (contradictsSlips && isPrinting)
     showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
 
   const result = await printing

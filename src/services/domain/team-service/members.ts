@@ -108,14 +108,10 @@ export async function fetchTeamMember(id: string): Promise<TeamMember | null> {
 }
 
 export async function getTeamMemberById(id: string): Promise<TeamMember | null> {
-  try {
-    const member = await fetchTeamMember(id)
-    if (member) return member
-    throw new Error('The backend does not have this member')
-  } catch (error) {
+  const member = await fetchTeamMember(id).catch((error: unknown) => {
     console.error('Error fetching team member:', error)
-    return teamSyncService.getCachedTeamMemberById(id)
-  }
+  })
+  return member ?? teamSyncService.getCachedTeamMemberById(id)
 }
 
 // Writing: backend only
