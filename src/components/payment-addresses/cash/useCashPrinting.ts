@@ -4,6 +4,7 @@ import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
 import { buildSuccessReceiptHtml } from '@/services/domain/receipt-service/receipt-layouts'
+import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { printReceipt } from '@/services/domain/receipt-service/sold-receipt'
 import { showAlert } from '@/services/platform/device/alert'
 import { sharePdf } from '@/services/platform/device/print'
@@ -57,6 +58,7 @@ export function useCashPrinting(sale: PaidInCash) {
     if (cartItems.length === 0) return showAlert('No Items', 'There are no items to print on the ticket.')
     const result = await KitchenAutoPrinter.printForNewTicket(cartItems, {
       ticketId: reference,
+      ticketCode: receiptNumberOf(reference),
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,
     })

@@ -73,6 +73,17 @@ test('"Print Ticket" says what became of the ticket', async () => {
   expect(printer.jobs).toHaveLength(1)
 })
 
+test('who is called by the number of the receipt gets the food of that number', async () => {
+  await pay()
+  await press('Print Receipt')
+  await waitFor(() => expect(printer.jobs).toHaveLength(1))
+  await press('Print Ticket')
+  await waitFor(() => expect(printer.jobs).toHaveLength(2))
+  const [receipt, ticket] = printer.jobs
+  const number = /REZ\d{6}(\d{8})/.exec(receipt!)![1]
+  expect(ticket).toContain(`#${number}\n`)
+})
+
 test('the loyalty of a sale that was paid in parts is that of all parts', async () => {
   const shop = await signInToShop({ business_type: 'Retail' })
   const customerId = await shop.add('customers', { first_name: 'Neema', last_name: 'Mushi' })

@@ -1,4 +1,5 @@
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
@@ -47,7 +48,8 @@ export async function printKitchenTicket(
   const ticketId = handedOver.ticketId || sale?.reference || handedOver.reference || 'TICKET'
   return KitchenAutoPrinter.printForNewTicket(lines, {
     ticketId,
-    ticketCode: handedOver.ticketCode,
+    // Whoever ordered at the counter is called by the receipt.
+    ticketCode: handedOver.ticketCode ?? (handedOver.ticketId ? undefined : receiptNumberOf(ticketId)),
     ticketName: handedOver.ticketName || `Ticket ${ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   })

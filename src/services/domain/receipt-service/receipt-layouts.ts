@@ -6,6 +6,7 @@ import { numberFormat } from '@/utils/number-format'
 
 import { centred, plain, receiptDate, row, rule } from './html-rows'
 import type { HtmlReceiptData, HtmlReceiptItem } from './receipt-data'
+import { receiptNumberOf } from './receipt-number'
 
 /** A piece of a page, or what a condition leaves of it. */
 type Piece = string | false | undefined
@@ -60,7 +61,7 @@ ${join(pieces)}
 </html>`
 
 const numberAndDate = ({ paymentReference, createdAt }: HtmlReceiptData) => [
-  centred(`RECEIPT #${paymentReference.slice(-8).toUpperCase()}`, 'bold'),
+  centred(`RECEIPT #${receiptNumberOf(paymentReference)}`, 'bold'),
   centred(receiptDate(new Date(createdAt)), 'small'),
 ]
 

@@ -2,6 +2,7 @@ import { getProfile } from '@/services/domain/profile-service'
 import { receiptDate } from '@/services/domain/receipt-service/html-rows'
 import { unpaidStatusOf } from '@/services/domain/receipt-service/receipt-data'
 import { generateEnhancedReceiptHTML } from '@/services/domain/receipt-service/receipt-layouts'
+import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { getCachedBusinessProfile } from '@/services/domain/receipt-service/receipt-profile'
 import { describeSale, printReceipt } from '@/services/domain/receipt-service/sold-receipt'
 import { requireUserId } from '@/services/domain/shared/backend-reads'
@@ -11,8 +12,7 @@ import { escapeHtml } from '@/utils/html'
 
 import { resolvePaymentTeamMember } from './payment-team-member'
 
-export const shortReferenceOf = ({ reference }: TransactionRecord): string =>
-  reference.slice(-8).toUpperCase()
+export const shortReferenceOf = ({ reference }: TransactionRecord): string => receiptNumberOf(reference)
 
 /** Whoever took the payment, also when only its shift names them. */
 const cashierOf = async (payment: TransactionRecord) =>

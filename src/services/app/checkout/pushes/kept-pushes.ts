@@ -142,7 +142,10 @@ const goodsOf = (lines: readonly CartLine[]): string =>
     .sort()
     .join()
 
-/** The earlier pushes for what is to be paid now. A restart empties the cart: rung up again, it is known by its phone. */
+/**
+ * The earlier pushes for what is to be paid now. A restart empties the cart: rung up again, it is known by its phone. The
+ * next part of a split may be another guest's, who is asked at another one.
+ */
 export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
   const isRungUpAgain = ({ sale: earlier }: Push) =>
     earlier.phone === sale.phone &&
@@ -153,7 +156,7 @@ export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
       !push.isSurplus &&
       toCents(push.sale.amount) === toCents(sale.amount) &&
       (push.part
-        ? paysDuePart(push, saleId)
+        ? paysDuePart(push, saleId) && (isPartDue(push) || push.sale.phone === sale.phone)
         : isPartDue(push) && (isPushOf(push, saleId) || isRungUpAgain(push))),
   )
 }

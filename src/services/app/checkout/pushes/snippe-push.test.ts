@@ -593,6 +593,18 @@ describe('during a split', () => {
     await expectOneSale(mixed)
   })
 
+  test("the next guest's own phone is asked, and the money that the first one's brings is told", async () => {
+    await pressAndLoseTouch(part)
+    await payCash('split')
+    pay()
+    await press(pay, { ...part, phone: '255713999888' })
+    expect(gateway.pushes).toHaveLength(2)
+    await throughSuccessScreen(handOver.mock.lastCall![1])
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Paid Twice'])
+    await expectOneSale(mixed)
+  })
+
   test('what a late phone pays less than is due leaves the rest of it due', async () => {
     split.startByAmount(2000, 500, { cartItems: lines() })
     await pressAndLoseTouch({ amount: 500 })
