@@ -1,5 +1,6 @@
 import { StyleSheet } from 'react-native'
 
+import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { Button } from '@/components/ui/Button'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePOSCart } from '@/hooks/usePOSCart'
@@ -11,15 +12,18 @@ import { useCharge } from './useCharge'
 export function ChargeButton({ onCharge }: { onCharge: (payment: PaymentContext) => void }) {
   const formatMoney = useCurrencyFormatter()
   const total = usePOSCart((cart) => cart.total)
-  const { isRefused, handleChargePress } = useCharge(onCharge)
+  const { isRefused, handleChargePress, pad } = useCharge(onCharge)
   return (
-    <Button
-      fill
-      height={56}
-      label={`Charge ${formatMoney(total)}`}
-      onPress={handleChargePress}
-      style={isRefused && styles.refused}
-    />
+    <>
+      <Button
+        fill
+        height={56}
+        label={`Charge ${formatMoney(total)}`}
+        onPress={handleChargePress}
+        style={isRefused && styles.refused}
+      />
+      <PasscodeOverrideModal {...pad} />
+    </>
   )
 }
 

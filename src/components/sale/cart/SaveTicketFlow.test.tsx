@@ -7,6 +7,7 @@ import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
+import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
@@ -245,7 +246,40 @@ test("a billed ticket is updated with a manager's PIN", async () => {
   expect(await shop.read('saved_order_items', { saved_order_id: id })).toHaveLength(2)
 })
 
-test('a billed ticket is not charged for less than its bill without that PIN', async () => {
+test.each([
+  {
+    why: 'fewer dishes',
+    lower: (cart: POSCart) => void cart.updateItemQuantity(cart.items[0]!.id, 1),
+    label: /^Charge .*300/,
+  },
+  { why: 'a new discount', lower: (cart: POSCart) => cart.applyDiscount(600), label: /^Charge .*300/ },
+])("a billed ticket is charged for less than its bill with a manager's PIN alone: $why", async (one) => {
+  const { cart, here } = await openCart()
+  const manager = await hire('manager')
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
+  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  act(() => one.lower(cart.getState()))
+  await press(one.label)
+  await screen.findByText('Manager approval required')
+  expect(screen.queryAllByText('Split amount').length).toBe(0)
+  for (const digit of manager.pin_code) await press(digit)
+  await screen.findByText('Split amount')
+
+  // It was given for what the manager saw.
+  await press('Close')
+  act(() => cart.getState().applyDiscount(800))
+  await press(/^Charge /)
+  await screen.findByText('Manager approval required')
+  await press('Close')
+  await press('Send')
+  await press('Update')
+  await screen.findByText('Manager approval required')
+})
+
+test('a billed ticket is charged for more than its bill without a PIN', async () => {
   const { cart, here } = await openCart()
   await act(async () => void (await workAs('cashier')))
   const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
@@ -253,30 +287,9 @@ test('a billed ticket is not charged for less than its bill without that PIN', a
   await shop.add('saved_order_items', round)
   await act(() => cart.getState().recallOrder(id))
   const { updateItemQuantity, items } = cart.getState()
-  act(() => void updateItemQuantity(items[0]!.id, 1))
-  await press(/^Charge .*300/)
-  expect(await answerAlert()).toMatchObject({ title: 'Changed after the bill' })
-  expect(screen.queryAllByText('Split amount').length).toBe(0)
-
   act(() => void updateItemQuantity(items[0]!.id, 4))
   await press(/^Charge .*1,200/)
   await screen.findByText('Split amount')
-})
-
-test('nor is a discount given on it after its bill', async () => {
-  const { cart, here } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
-  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
-  act(() => cart.getState().applyDiscount(800))
-  await press(/^Charge .*100/)
-  expect(await answerAlert()).toMatchObject({ title: 'Changed after the bill' })
-  expect(screen.queryAllByText('Split amount').length).toBe(0)
-  await press('Send')
-  await press('Update')
-  await screen.findByText('Manager approval required')
 })
 
 test.each(['active', 'completed'])(

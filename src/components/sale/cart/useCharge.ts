@@ -1,15 +1,17 @@
-import { use } from 'react'
+import { use, useRef, useState } from 'react'
 
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
-import { isChangeProtected } from '@/services/app/cart-tickets'
+import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
+import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
+import { useLocationStore } from '@/store/useLocationStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
@@ -56,6 +58,10 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
   const collectCart = () => collect(paymentContextOf(cart.getState()))
+  /** The billed ticket that waits for a PIN. */
+  const [askedFor, setAskedFor] = useState<string | null>(null)
+  /** What may cost less than its bill. Any change of the cart makes another list of its lines. */
+  const approved = useRef<CartLine[]>(null)
 
   function charge() {
     askWhoseGoods(cart, showAlert, () => {
@@ -74,12 +80,8 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
       const isMerged = ticket.void_reason_code === 'merged'
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
-    if (isLessThanBilled(cart.getState()) && (await isChangeProtected(cart, id, ticket))) {
-      return showAlert(
-        'Changed after the bill',
-        'The bill of this ticket has been printed, and it came to more. Update the ticket first: that needs the PIN of the owner or a manager.',
-      )
-    }
+    const needsPin = isLessThanBilled(cart.getState()) && cart.getState().items !== approved.current
+    if (needsPin && (await isChangeProtected(cart, id, ticket))) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
     showAlert(
@@ -93,6 +95,32 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     )
   }
 
+  async function validateCode(pin: string) {
+    const { currentTicketId: id, items } = cart.getState()
+    const locationId = useLocationStore.getState().currentLocation?.id
+    if (!id || !locationId) return false
+    const allowed = await authorizeAddItems(cart, locationId, pin).catch(() => null)
+    if (!allowed) return false
+    // The guard would keep it for any further change of this ticket.
+    consumeAddItemsAuthorization(id)
+    void markTicketActionResult(allowed.eventId, 'succeeded')
+    approved.current = items
+    return true
+  }
+
+  const pad = {
+    visible: askedFor !== null,
+    title: 'Manager approval required',
+    subtitle: 'Enter owner or manager passcode to charge less than the printed bill',
+    invalidMessage: 'Enter a valid owner or manager PIN',
+    validateCode,
+    onSuccess() {
+      setAskedFor(null)
+      if (askedFor) void chargeTicket(askedFor)
+    },
+    onClose: () => setAskedFor(null),
+  }
+
   const handleChargePress = () => {
     if (refusal) return showAlert(...refusal)
     const { currentTicketId, items, total } = cart.getState()
@@ -100,5 +128,5 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const isPartPaid = isSplitOf(items, total) && useSplitPaymentStore.getState().paidAmount() > 0
     return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
   }
-  return { isRefused: refusal !== null, handleChargePress }
+  return { isRefused: refusal !== null, handleChargePress, pad }
 }
