@@ -27,6 +27,7 @@ test.each([
   { why: 'a request given up at its limit', error: new DOMException('', 'AbortError'), isFinal: false },
   { why: 'a gateway without its backend', error: { message: 'Bad gateway' }, isFinal: false },
   { why: 'a database that restarts', error: { code: '57P01', message: 'shutting down' }, isFinal: false },
+  { why: 'an older backend', error: { code: 'PGRST202', message: 'no such function' }, isFinal: false },
   { why: 'an outdated session', error: { code: 'PGRST303', message: 'JWT expired' }, isFinal: false },
   { why: 'something else must go first', error: new NotYet('waits'), isFinal: false },
 ])('a refusal is final, trouble passes: $why', ({ error, isFinal }) => expect(isRefusal(error)).toBe(isFinal))

@@ -17,8 +17,11 @@ export function serializeSyncError(error: unknown): string {
 /** Thrown by a push that has to wait for something else. */
 export class NotYet extends Error {}
 
-/** Broken data, a missing or deleted row, a missing right, a rule, an unknown table or procedure. */
-const refusals = /^(22|23|42|P0|PT4|PGRST[12])/
+/**
+ * Broken data, a missing or deleted row, a missing right, a rule, an unknown table. An unknown procedure (PGRST202) is
+ * none: a backend that is older than this register, or is being updated, will have it.
+ */
+const refusals = /^(22|23|42|P0|PT4|PGRST1|PGRST2(?!02))/
 
 /**
  * Whether the same try would fail for ever: the backend has looked at it and said no, or it never got that far.

@@ -108,8 +108,8 @@ export const pruneCachedTicketsForScope = (scope: TicketCacheScope, keptIds: rea
   writeTransaction((tx) => prune(tx, scope, keptIds))
 
 /** Changed by an earlier version, which has kept no log of it. */
-export const isOpenOlderCopy =
-  "sync_status = 'pending' AND is_logged = 0 AND status IN ('active', 'scheduled')"
+const isOlderCopy = "sync_status = 'pending' AND is_logged = 0"
+export const isOpenOlderCopy = `${isOlderCopy} AND status IN ('active', 'scheduled')`
 
 /**
  * The tickets, each with all its lines, replace those of the scope. What this device has learnt since `askedAt` stays:
@@ -124,7 +124,7 @@ export const cacheTicketsWithItems = (
   writeTransaction(async (tx) => {
     // What lies in the future was written before the clock was set back.
     const params = [askedAt, new Date().toISOString()]
-    const where = `cached_at > ? AND cached_at <= ? OR id IN (SELECT id FROM saved_orders WHERE ${isOpenOlderCopy})`
+    const where = `cached_at > ? AND cached_at <= ? OR id IN (SELECT id FROM saved_orders WHERE ${isOlderCopy})`
     const newer = await readRows(tx, { where, params })
     const newerIds = new Set(newer.map(({ id }) => id))
     await prune(tx, scope, [...newerIds, ...tickets.map(({ id }) => id)])

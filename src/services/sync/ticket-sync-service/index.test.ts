@@ -253,6 +253,67 @@ describe('merges and splits made here', () => {
     expect(await readOp()).toMatchObject({ sync_status: 'synced' })
   })
 
+  test('an earlier version has merged tickets that the backend has never seen, and split one of them', async () => {
+    const [target, source, part] = [1, 2, 3].map(
+      () => aTicket({ user_id: userId, updated_at: longSince }) as Ticket,
+    ) as [Ticket, Ticket, Ticket]
+    const [cake, tea] = [linesOf(target.id, 500), linesOf(source.id, 700)]
+    const useRpcReplay = false
+    const merge = {
+      ...{ useRpcReplay, targetId: target.id, sourceId: source.id },
+      ...{ targetBefore: { ticket: target, items: cake }, sourceBefore: { ticket: source, items: tea } },
+    }
+    const split = {
+      ...{
+        useRpcReplay,
+        ticketId: target.id,
+        newTicketId: part.id,
+        moves: [{ id: cake[0]!.id, quantity: 2 }],
+      },
+      sourceBefore: { ticket: target, items: [...cake, ...tea] },
+    }
+    await keep(target, [{ ...tea[0]!, saved_order_id: target.id }])
+    await keep({ ...source, ...{ status: 'voided', void_reason_code: 'merged', total_amount: 0 } })
+    await keep(part, linesOf(part.id, 500))
+    await queueOp({ op_type: 'merge', ids: [target.id, source.id], payload: merge })
+    await queueOp({ op_type: 'split', ids: [target.id, part.id], payload: split })
+    await ticketSyncService.syncPendingTickets()
+    expect(await readRemote(target.id)).toEqual(['active', 700])
+    expect(await readRemote(source.id)).toEqual(['voided'])
+    expect(await readRemote(part.id)).toEqual(['active', 500])
+    expect(await executeSelectQuery('SELECT id FROM saved_orders')).toEqual([])
+  })
+
+  test('a round that an earlier version has kept before a merge goes with it, and takes nothing of others', async () => {
+    const [target, source] = [await openRemotely(500), await openRemotely(700)]
+    const list = () =>
+      cacheTicketsWithItems([target, source].map(({ ticket, items }) => ({ ...ticket, items })) as never)
+    await list()
+    // It gave every line a new id at each save.
+    const ordered = linesOf(target.ticket.id, 500, 900)
+    const targetBefore = { ticket: target.ticket, items: ordered }
+    const sourceBefore = { ticket: { ...source.ticket, sync_status: null }, items: source.items }
+    const merged = { updated_at: longSince, void_reason_code: 'merged', total_amount: 0 }
+    await keep({ ...target.ticket, updated_at: longSince }, [
+      ...ordered,
+      { ...source.items[0]!, saved_order_id: target.ticket.id },
+    ])
+    await keep({ ...source.ticket, ...merged, status: 'voided' })
+    const ids = [target.ticket.id, source.ticket.id]
+    const merge = { targetId: ids[0], sourceId: ids[1], targetBefore, sourceBefore, useRpcReplay: false }
+    await queueOp({ op_type: 'merge', ids, payload: merge })
+    const elsewhere = { id: randomUUID(), saved_order_id: target.ticket.id, total_price: 300, note: 'late' }
+    await supabase.from('saved_order_items').insert(elsewhere).throwOnError()
+    target.items.push({ ...target.items[0]!, ...elsewhere })
+    await list()
+
+    await ticketSyncService.syncPendingTickets()
+    const [status, ...totals] = (await readRemote(ids[0]!))!
+    expect([status, ...totals.sort()]).toEqual(['active', 300, 500, 700, 900])
+    expect(await readRemote(ids[1]!)).toEqual(['voided'])
+    expect(await executeSelectQuery('SELECT id FROM saved_orders')).toEqual([])
+  })
+
   test('a ticket that was charged here after the merge is completed there', async () => {
     const [target] = await mergeOffline()
     await safeExecuteQuery("UPDATE saved_orders SET status = 'completed', updated_at = ? WHERE id = ?", [

@@ -2,6 +2,7 @@ import { changeElsewhere, readBackendTicket, setUpTicketShop } from '@test/ticke
 
 import { randomUUID } from 'node:crypto'
 
+import { answerInstead } from '@test/answer-instead'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { until } from '@test/until'
 import { ticketService } from '@/services/domain/ticket-service'
@@ -54,6 +55,21 @@ test('the table, and a line without a catalog item, outlive a change made offlin
     ...{ status: 'scheduled', table_id: table.id },
     items: [{ item_id: null }, { item_id: shop.soda.item.id }],
   })
+})
+
+test('a ticket waits for a backend that has yet to learn the procedure, however long that takes', async () => {
+  goOffline()
+  const id = await ticketService.saveTicketLocalFirst(anInput())
+  const body = { code: 'PGRST202', message: 'Could not find the function in the schema cache' }
+  const older = { 'POST /rest/v1/rpc/save_ticket_with_items': Response.json(body, { status: 404 }) }
+  await goOnline()
+  holdPushes()
+  const asked = answerInstead(older)
+  for (let time = 0; time < 6; time++) await ticketSyncService.syncPendingTickets()
+  expect(asked).toHaveLength(6)
+  jest.restoreAllMocks()
+  await push()
+  expect(await readBackendTicket(id)).toMatchObject({ status: 'active', items: [{}] })
 })
 
 test('a ticket that was paid elsewhere is not voided by a register that was offline', async () => {
