@@ -140,6 +140,28 @@ test('what was kept at a sign-out, tickets, hours and edits of the shop are save
   ])
 })
 
+test('of a year of sales, those that the backend has had for long are not read and written again', async () => {
+  const database = await openLocalDatabase(name)
+  const lately = new Date().toISOString()
+  for (const [reference, sync_status, created_at] of [
+    ['long sent', 'synced', '2020-01-05T10:00:00.000Z'],
+    ['never sent', 'pending', '2020-01-05T10:00:00.000Z'],
+    ['sent lately', 'synced', lately],
+  ] as const) {
+    const { id } = await sell(database, reference)
+    for (const [table, key] of Object.entries({ payments: 'id', payment_items: 'payment_id' }))
+      await database.run(`UPDATE ${table} SET sync_status = ?, created_at = ? WHERE ${key} = ?`, [
+        ...[sync_status, created_at, String(id)],
+      ])
+  }
+  await database.run('DELETE FROM sync_queue')
+  await emptyLog(database)
+  damage()
+  moveFiles()
+  expect(await readSales(await openLocalDatabase(name))).toEqual([sale('never sent'), sale('sent lately')])
+  expect(told).toEqual([{ saved: { sales: 1, tickets: 0, hours: 0, changes: 0 }, broken: [] }])
+})
+
 test.each([0, 200, 400])('SQLite drops a damaged log in silence: block %i costs no sale', async (block) => {
   const database = await openLocalDatabase(name)
   await database.exec('PRAGMA wal_autocheckpoint = 0')

@@ -10,8 +10,11 @@ export interface StoredRow {
   values: StoredValue[]
 }
 
-/** The rows of each page that belongs to a table. A row that cannot be read whole is missing. */
-export function readTablePages(file: Uint8Array, log?: Uint8Array): StoredRow[][] {
+/** Reads the rows of one page that belongs to a table. A row that cannot be read whole is missing. */
+export type PageReader = () => StoredRow[]
+
+/** One for each page: the rows of a year, all at once, are more than a cheap tablet can hold. */
+export function listTablePages(file: Uint8Array, log?: Uint8Array): PageReader[] {
   const pages = new Map<number, Uint8Array>()
   for (let start = 0; start + pageSize <= file.length; start += pageSize) {
     pages.set(start / pageSize + 1, file.subarray(start, start + pageSize))
@@ -19,7 +22,7 @@ export function readTablePages(file: Uint8Array, log?: Uint8Array): StoredRow[][
   if (log) for (const [number, page] of readLog(log)) pages.set(number, page)
   const free = findFreePages(pages)
   return [...pages].flatMap(([number, page]) =>
-    free.has(number) ? [] : [readTablePage(pages, number, page)],
+    free.has(number) ? [] : [() => readTablePage(pages, number, page)],
   )
 }
 
@@ -85,9 +88,10 @@ function readContent(pages: Map<number, Uint8Array>, page: Uint8Array, start: nu
   const here = size <= most ? size : rest <= most ? rest : least
   if (start + here + (size > here ? 4 : 0) > pageSize || size > pages.size * pageSize)
     throw new RangeError('The row is longer than its page')
+  if (size === here) return page.subarray(start, start + size)
   const content = new Uint8Array(size)
   content.set(page.subarray(start, start + here))
-  let next = size > here ? view(page).getUint32(start + here) : 0
+  let next = view(page).getUint32(start + here)
   for (let filled = here; filled < size; filled += pageSize - 4) {
     const more = pages.get(next)
     if (!more) throw new RangeError('The row goes on in a page that is not there')

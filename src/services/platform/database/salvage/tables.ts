@@ -2,23 +2,25 @@ import { allTables } from '@/services/platform/database/schema'
 import type { Table } from '@/services/platform/database/schema/table'
 
 import type { Row } from '../rows'
-import type { StoredRow, StoredValue } from './pages'
+import type { PageReader, StoredRow, StoredValue } from './pages'
 
 // Which page belongs to which table stands in pages that may be damaged, too. So the rows themselves have to tell.
 
 /** The columns of a table in the order in which this file has them: those added later stand at its end. */
-function columnOrders(rows: readonly StoredRow[]): Map<string, string[]> {
+function columnOrders(pages: readonly PageReader[]): Map<string, string[]> {
   const orders = new Map(allTables.map(({ name, columns }) => [name, Object.keys(columns)]))
-  for (const { values } of rows) {
-    const [type, name, , , sql] = values
-    const declared = orders.get(String(name))
-    if (values.length !== 5 || type !== 'table' || !declared || typeof sql !== 'string') continue
-    const found = sql
-      .slice(sql.indexOf('(') + 1, sql.lastIndexOf(')'))
-      .replace(/\([^()]*\)/g, '')
-      .split(',')
-      .map((column) => column.trim().split(/\s/)[0]!)
-    if ([...found].sort().join() === [...declared].sort().join()) orders.set(String(name), found)
+  for (const readPage of pages) {
+    for (const { values } of readPage()) {
+      const [type, name, , , sql] = values
+      const declared = orders.get(String(name))
+      if (values.length !== 5 || type !== 'table' || !declared || typeof sql !== 'string') continue
+      const found = sql
+        .slice(sql.indexOf('(') + 1, sql.lastIndexOf(')'))
+        .replace(/\([^()]*\)/g, '')
+        .split(',')
+        .map((column) => column.trim().split(/\s/)[0]!)
+      if ([...found].sort().join() === [...declared].sort().join()) orders.set(String(name), found)
+    }
   }
   return orders
 }
@@ -55,16 +57,25 @@ function readAs(table: Table, order: string[], page: readonly StoredRow[]) {
   return { name: table.name, rows, score: rows.length && rows.length + (isWhole ? 0.5 : 0) }
 }
 
-/** The rows of each table, in the order in which they were written. */
-export function sortIntoTables(pages: readonly StoredRow[][]): Map<string, Row[]> {
-  const orders = columnOrders(pages.flat())
-  const found = new Map(allTables.map(({ name }) => [name, new Map<number, Row>()]))
-  for (const page of pages) {
+/** The rows of each table that are needed, in the order in which they were written. */
+export function sortIntoTables(
+  pages: readonly PageReader[],
+  isNeeded: (table: string, row: Row) => boolean,
+): Map<string, Row[]> {
+  const orders = columnOrders(pages)
+  const found = new Map(allTables.map(({ name }) => [name, new Map<number, Row | null>()]))
+  for (const readPage of pages) {
+    const page = readPage()
     const guesses = allTables.map((table) => readAs(table, orders.get(table.name)!, page))
     const { name, rows, score } = guesses.reduce((best, guess) => (guess.score > best.score ? guess : best))
-    if (score > 0) for (const [rowid, row] of rows) found.get(name)!.set(rowid, row)
+    if (score === 0) continue
+    // Another page may hold an older state of the row, which nobody needs either.
+    for (const [rowid, row] of rows) found.get(name)!.set(rowid, isNeeded(name, row) ? row : null)
   }
   return new Map(
-    [...found].map(([name, rows]) => [name, [...rows].sort(([a], [b]) => a - b).map(([, row]) => row)]),
+    [...found].map(([name, rows]) => [
+      name,
+      [...rows].sort(([a], [b]) => a - b).flatMap(([, row]) => (row ? [row] : [])),
+    ]),
   )
 }

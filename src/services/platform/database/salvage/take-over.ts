@@ -4,7 +4,7 @@ import { randomUUID } from '../../device/random'
 import type { SqliteConnection } from '../../device/sqlite-driver'
 import { isDiskFull } from '../damage'
 import { insertRows, type Row } from '../rows'
-import { readTablePages } from './pages'
+import { listTablePages } from './pages'
 import { sortIntoTables } from './tables'
 import { type BrokenRecord, groupBy, takeBrokenSales, takeBrokenTickets, type Tables } from './whole-records'
 
@@ -23,6 +23,18 @@ export interface Salvage {
  * backend is in reach. Until then the register sells from what was saved of it.
  */
 const leftBehind = ['debug_logs', 'catalog_generations']
+
+const ledgers = ['payments', 'payment_items', 'inventory_movements']
+const MONTH_MS = 31 * 24 * 60 * 60 * 1000
+
+/** The backend has the sales of a year. To read and write them all again would take minutes, and more memory than there is. */
+function createNeed(now: Date) {
+  const monthAgo = new Date(now.getTime() - MONTH_MS).toISOString()
+  const isLongSent = ({ sync_status, created_at }: Row) =>
+    sync_status === 'synced' && String(created_at) < monthAgo
+  return (table: string, row: Row) =>
+    !leftBehind.includes(table) && !(ledgers.includes(table) && isLongSent(row))
+}
 
 /** What a sign-out has kept was written as one: its sales are whole or not by themselves. */
 function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
@@ -76,10 +88,10 @@ const countWaiting = (tables: Tables, ...names: string[]) =>
 
 /** Fills a new file, within the transaction that makes its tables, with what can be read of a damaged one. */
 export async function takeOver(tx: SqliteConnection, file: Uint8Array, log?: Uint8Array): Promise<Salvage> {
-  const tables = sortIntoTables(readTablePages(file, log))
+  const tables = sortIntoTables(listTablePages(file, log), createNeed(new Date()))
   const broken = [...takeBrokenSales(tables), ...takeBrokenKeptSales(tables), ...takeBrokenTickets(tables)]
   for (const [name, rows] of tables) {
-    if (rows.length > 0 && !leftBehind.includes(name)) await insertReadable(tx, name, rows)
+    if (rows.length > 0) await insertReadable(tx, name, rows)
   }
   const changes = (tables.get('sync_queue') ?? []).filter(
     ({ table_name }) => !['payments', 'payment_items', 'pos_variations'].includes(String(table_name)),
