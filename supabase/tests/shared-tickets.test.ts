@@ -342,6 +342,22 @@ describe('merged and split while it is paid', () => {
     expect([await read(table), await read(part)]).toEqual(['active 200: 2 beer', 'completed 100: 1 beer'])
   })
 
+  test.each([
+    { why: 'before a guest pays for one, that is paid twice', isLate: false },
+    { why: 'while the rest is paid, nothing is paid twice', isLate: true },
+  ])('when a soda is taken off a table $why', async ({ isLate }) => {
+    const [sodas, plate] = [some('soda', 4), some('plate')]
+    const [table, part, new_id] = [await open(sodas, plate), randomUUID(), randomUUID()]
+    const takeOneOff = (count: number) =>
+      save(table, [more(sodas, count), plate], [more(sodas, count - 1), plate])
+    if (!isLate) await takeOneOff(4)
+    const p_moves = [{ id: sodas.id, quantity: 1, new_id }]
+    await call('split_ticket', { p_ticket_id: table, p_moves, p_new_ticket_id: part })
+    await pay(part, [{ ...more(sodas, 1), id: new_id }])
+    if (isLate) await takeOneOff(3)
+    expect(await pay(table, [more(sodas, 3), plate])).toMatchObject({ paid_twice: !isLate })
+  })
+
   test('what was split off and voided there is sold when its money is in', async () => {
     const lines = [some('tea', 2)]
     const [id, p_new_ticket_id] = [await open(...lines), randomUUID()]

@@ -151,13 +151,15 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     return save(station, `Table ${++lastTable}`, await ringUp(station, drawRound([dish])))
   }
 
-  const recall = (station: Station, ticket: SeenTicket): Move => ({
+  const recall = (station: Station, ticket: SeenTicket, isDisturbed: boolean): Move => ({
     text: `takes ${labelOf(ticket)} into the cart`,
     order: { do: 'recall', ticketId: ticket.id },
     end(answer) {
       if (!answer?.result) return answer ? `refused: ${answer.told.join(' ')}` : 'died'
       const { name, lines } = answer.result as Recalled
-      const knownSince = station.isOnline && !answer.isWaiting ? notebook.step : station.freshAt
+      // Where the backend did not answer, it is the copy of this register.
+      const isFresh = station.isOnline && !isDisturbed && !answer.isWaiting
+      const knownSince = isFresh ? notebook.step : station.freshAt
       station.held = { ticketId: ticket.id, name, lines, knownSince }
       return listUnits(countUnits(lines))
     },
@@ -300,7 +302,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     if (chance < 36) return voidTicket(station, ticket)
     if (chance < 42) return serve(ticket)
     if (chance < 45) return handOver(ticket)
-    return recall(station, ticket)
+    return recall(station, ticket, isDisturbed)
   }
 
   return { choose, look }

@@ -223,8 +223,8 @@ export async function playDay(seed: number): Promise<Run> {
         return
       }
       if (isTold || !isFirst) {
-        // What was rung up beyond it stays here.
-        if (isTold) guest.sold += pushed.at(-1) ?? 0
+        // What was rung up beyond it stays here. Of pushes for more and more goods, any may be the one that was paid.
+        if (isTold && new Set(pushed).size < 2) guest.sold += pushed[0] ?? 0
         else guest.mayBeSold.push(pushed)
         return
       }

@@ -251,4 +251,5 @@ function takeAlerts(): string[] {
   return alerts.map(({ title, message }) => `${title}: ${message}`)
 }
 
-answerOrders(carryOut, () => ({ ...look(), told: takeAlerts() }))
+// An answer to an alert may empty the cart.
+answerOrders(carryOut, () => ({ told: takeAlerts(), ...look() }))

@@ -114,14 +114,20 @@ async function payWhole(push: KnownPush, till: Till): Promise<void> {
   else tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
+const PART_PAID = 'It is a part of the split in progress.'
 const PAYS_NEXT =
   'What it was asked for was paid in another way meanwhile, so it pays the next part. If somebody else owes that one, take the money from them and give this back.'
 
+function isCommitted({ reference }: KnownPush): boolean {
+  const { results } = useSplitPaymentStore.getState()
+  return results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference))
+}
+
 async function payPart(push: KnownPush, till: Till): Promise<void> {
-  const remark = isPartDue(push) ? '' : `\n\n${PAYS_NEXT}`
-  const tellPaid = (outcome: string) => tell(till, push, 'Payment Successful', outcome + remark)
   const { amount, paymentType, paymentMethod, cartItems } = push.sale
   const split = useSplitPaymentStore.getState()
+  const remark = isCommitted(push) || isPartDue(push) ? '' : `\n\n${PAYS_NEXT}`
+  const tellPaid = (outcome: string) => tell(till, push, 'Payment Successful', outcome + remark)
   split.commitCurrentPart({
     ...{ amount, paymentType, paymentMethod, selectedNetwork: paymentMethod },
     note: noteOf(push),
@@ -131,7 +137,9 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
   const sheet = findShownSheet(push)
   if (sheet) {
     const params = paramsOf(push, till, { pending: 'split', pushReference: push.reference })
-    return sheet.handOver({ id: '', reference: '' }, params)
+    sheet.handOver({ id: '', reference: '' }, params)
+    // Whoever waits may be charging the next guest, who has not paid anything.
+    return remark ? tellPaid(PART_PAID) : undefined
   }
 
   appEvents.emit('PAID_IN_BACKGROUND')
@@ -150,17 +158,16 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
     void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
   })
   if (ticketId) returnTicketToOpenList(ticketId)
-  if (!isRecorded) return tellPaid('It is a part of the split in progress.')
+  if (!isRecorded) return tellPaid(PART_PAID)
   endSaleOf(push, till)
   tellPaid('The sale is recorded: do not charge it again.')
 }
 
 async function settle(push: KnownPush, till: Till): Promise<void> {
-  const { checkoutSessionId, ctx, results } = useSplitPaymentStore.getState()
-  const isCommitted = results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(push.reference))
+  const { checkoutSessionId, ctx } = useSplitPaymentStore.getState()
   if (push.isSurplus) return recordSurplus(push, till)
   if (!push.part) return payWhole(push, till)
-  if (isCommitted || paysDuePart(push, findSaleId(ctx?.cartItems ?? []))) return payPart(push, till)
+  if (isCommitted(push) || paysDuePart(push, findSaleId(ctx?.cartItems ?? []))) return payPart(push, till)
   if (push.part.splitId === checkoutSessionId) return recordSurplus(push, till)
   const outcome = 'Its split payment was given up, so it counts as no sale. Give this money back.'
   await recordUncounted(push, 'Unfinished', outcome)

@@ -605,6 +605,27 @@ describe('during a split', () => {
     await expectOneSale(mixed)
   })
 
+  test('where one phone is asked again, whoever charges reads that its late money has paid this part', async () => {
+    await pressAndLoseTouch(part)
+    await payCash('split')
+    pay()
+    await press(undefined, part)
+    expect(gateway.pushes).toHaveLength(1)
+    expect(handOver).toHaveBeenCalledTimes(1)
+    expect(JSON.stringify(till.alert.mock.calls)).toMatch(/somebody else owes that one/)
+  })
+
+  test('nobody is to give back a part that was counted just before the app ended', async () => {
+    await pressAndLoseTouch(part)
+    const [push] = listPushes()
+    pay()
+    await checkLeftPushes(till)
+    keepPush(push!)
+    await checkLeftPushes(till)
+    expect(split.paidAmount()).toBe(1000)
+    expect(JSON.stringify(till.alert.mock.calls)).not.toMatch(/give this back/)
+  })
+
   test('what a late phone pays less than is due leaves the rest of it due', async () => {
     split.startByAmount(2000, 500, { cartItems: lines() })
     await pressAndLoseTouch({ amount: 500 })
