@@ -27,6 +27,7 @@ import { getAuthDataFromSQLite, OFFLINE_ACCESS_TOKEN } from '@/services/platform
 import { queryClient } from '@/services/platform/query-client'
 import { findStoredSession, forgetStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
+import { syncService } from '@/services/sync/sync-run'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
@@ -247,6 +248,42 @@ describe('without a network', () => {
     await announce('SIGNED_OUT', null)
     expect(next.current.user?.id).toBe(bea.userId)
   })
+})
+
+test.each([
+  { status: 401, body: { message: 'Invalid API key', hint: 'Double check your key' } },
+  { status: 402, body: { message: 'This project is restricted' } },
+  { status: 403, body: { message: 'Forbidden' } },
+  { status: 409, body: { code: 409, error_code: 'conflict', msg: 'Too many concurrent token refreshes' } },
+])('a platform that answers everything with $status signs nobody out', async ({ status, body }) => {
+  const app = await start()
+  await act(() => app.current.signIn(bea.email, bea.password))
+  const { now } = Date
+  let late = 0
+  const clock = jest.spyOn(Date, 'now').mockImplementation(() => now() + late)
+  const line = jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => new Response(JSON.stringify(body), { status }))
+  const reference = `bea-sells-on-${status}`
+  try {
+    late = 2 * 3_600_000
+    await expireSession()
+    // The client gives up after half a minute of tries.
+    const renewal = supabase.auth.refreshSession()
+    late += 31_000
+    await act(() => renewal)
+    expect(app.current.user?.id).toBe(bea.userId)
+    await sell(reference)
+    closeApp()
+    const next = await start()
+    expect(next.current.user?.id).toBe(bea.userId)
+  } finally {
+    line.mockRestore()
+    clock.mockRestore()
+  }
+  await act(() => supabase.auth.refreshSession())
+  await act(() => syncService.syncDataForUser(bea.userId))
+  expect(await readSentSales(bea)).toContain(reference)
 })
 
 test('a session that the backend does not renew ends here too, and nothing is lost', async () => {

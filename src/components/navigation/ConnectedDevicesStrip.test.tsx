@@ -6,7 +6,9 @@ import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
 import type { PosPolicyScene } from '@/services/app/pos-policy-service/checks'
 import { ThermalPrinterService as printers } from '@/services/domain/printing'
 import { AutoReconnectService } from '@/services/domain/printing/auto-reconnect'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { permissionState } from '@/services/platform/device/permissions.node'
+import { NetworkProvider } from '@/services/platform/network-handler'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { ClockSession, TeamMember } from '@/types/team'
 
@@ -64,4 +66,19 @@ test('printers reconnect by themselves, offline too, for as long as somebody is 
   await waitFor(() => expect(AutoReconnectService.getStatus().isRunning).toBe(true))
   rerender({ ...scene, userId: null })
   expect(AutoReconnectService.getStatus().isRunning).toBe(false)
+})
+
+test('a register whose server is closed reads why', async () => {
+  renderRouter({
+    index: () => (
+      <NetworkProvider>
+        <ConnectedDevicesStrip />
+      </NetworkProvider>
+    ),
+  })
+  const refusal = 'The server is closed: its bill is overdue.'
+  act(() => reportNetworkState({ isConnected: true, isInternetReachable: false, refusal }))
+  screen.getByText(refusal)
+  act(() => reportNetworkState({ isConnected: false, isInternetReachable: false }))
+  screen.getByText('No internet connection')
 })

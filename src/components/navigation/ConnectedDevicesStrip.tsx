@@ -33,7 +33,7 @@ export const openHardware = () => router.navigate('/(auth)/hardware')
  */
 export function ConnectedDevicesStrip({ onDevicePress }: Props) {
   const { isTablet, insets } = usePosLayout()
-  const { isConnected, isInternetReachable } = useNetwork()
+  const { isConnected, isInternetReachable, refusal } = useNetwork()
   const member = useCurrentTeamMember()
   const clockInTime = timeOf(useCurrentSession()?.clock_in_time, useNow())
   const printers = useConnectedPrinters()
@@ -42,7 +42,9 @@ export function ConnectedDevicesStrip({ onDevicePress }: Props) {
     return (
       <View role="status" style={[styles.strip, styles.row, styles.offline, { paddingTop: insets.top }]}>
         <Ionicons aria-hidden name="cloud-offline-outline" size={16} color="#ffffff" />
-        <ThemedText style={styles.text}>No internet connection</ThemedText>
+        <ThemedText style={[styles.text, refusal && styles.reason]}>
+          {refusal ?? 'No internet connection'}
+        </ThemedText>
       </View>
     )
   }
@@ -86,6 +88,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   offline: { justifyContent: 'center', backgroundColor: '#D30000' },
   text: { flexShrink: 1, fontSize: 13, lineHeight: 28, fontFamily: Fonts.bold, color: '#ffffff' },
+  reason: { lineHeight: 18, paddingVertical: 5 },
   freeWidth: { flex: 1 },
   devices: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, columnGap: 8 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 8, minWidth: 44, minHeight: 44 },

@@ -1,4 +1,5 @@
 import { heedBackendTime } from './backend-clock'
+import { endsSession, isOfPlatform, sayWhyClosed } from './closed-project'
 import { fetchWhole } from './device/http'
 import { lookForBackend } from './device/network-state'
 import { mayDeviceBeOnline } from './online'
@@ -10,8 +11,6 @@ const LONG_LIMIT_MS = 120_000
 /** A look ends by then, and a new one would cut it off. */
 const LOOK_MS = 15_000
 const SLOW_MS = 3000
-/** "Not now" is no verdict on the session. */
-const BUSY_STATUSES = [408, 429]
 
 /**
  * The database refuses a whole body over a zero character or half an emoji, and a sale would be sent again for ever:
@@ -48,8 +47,8 @@ async function suspectLine() {
   lookForBackend()
 }
 
-/** As the platforms say it. */
-export const noAnswer = () => new TypeError('Network request failed')
+/** As the platforms say it. A known reason goes with it, for the user. */
+export const noAnswer = (reason = '') => new TypeError(`Network request failed${reason && `: ${reason}`}`)
 
 /** The one `fetch` of the backend client: the body arrives whole within the limit, or the call fails. */
 export const backendFetch: typeof fetch = async (input, init) => {
@@ -66,13 +65,15 @@ export const backendFetch: typeof fetch = async (input, init) => {
   init?.signal?.addEventListener('abort', giveUp)
   try {
     const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
-    if (response.status >= 500 || isWebPage(response)) void suspectLine()
+    const isClosed = await isOfPlatform(response, init?.method)
+    if (response.status >= 500 || isWebPage(response) || isClosed) void suspectLine()
     if (isWebPage(response)) throw noAnswer()
+    if (isClosed) throw noAnswer(sayWhyClosed(response.status))
     // A stored file may come with the time at which it was first asked for.
     if (isOfDatabase) heedBackendTime(response.headers.get('date'), askedAt, Date.now())
-    // The client would take a busy service for a refusal and sign the register out.
-    if (address.includes('grant_type=refresh_token') && BUSY_STATUSES.includes(response.status)) {
-      throw new Error('The sign-in service is busy')
+    // The client would take it for the end of the session, and sign the register out.
+    if (address.includes('grant_type=refresh_token') && !response.ok && !(await endsSession(response))) {
+      throw noAnswer()
     }
     return address.includes('/auth/v1/') ? withoutEnd(response) : response
   } finally {

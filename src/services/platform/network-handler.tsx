@@ -69,6 +69,7 @@ export function NetworkProvider({ children }: { children: ReactNode }) {
       value={{
         isConnected: !forceOffline && state.isConnected === true,
         isInternetReachable: forceOffline ? false : state.isInternetReachable,
+        refusal: forceOffline ? undefined : state.refusal,
         lastOnlineAt,
         forceOffline,
         setForceOffline,

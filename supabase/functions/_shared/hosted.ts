@@ -6,10 +6,16 @@ function setting(name: string): string {
   return value
 }
 
+/** The platform now names its keys, and lists them as JSON. Projects from before have one of each kind. */
+function key(list: string, single: string): string {
+  const keys = JSON.parse(Deno.env.get(list) || '{}') as { default?: string }
+  return keys.default || setting(single)
+}
+
 export const hostedEnvironment = (): FunctionEnvironment => ({
   supabaseUrl: setting('SUPABASE_URL'),
-  anonKey: setting('SUPABASE_ANON_KEY'),
-  serviceRoleKey: setting('SUPABASE_SERVICE_ROLE_KEY'),
+  anonKey: key('SUPABASE_PUBLISHABLE_KEYS', 'SUPABASE_ANON_KEY'),
+  serviceRoleKey: key('SUPABASE_SECRET_KEYS', 'SUPABASE_SERVICE_ROLE_KEY'),
   async sendMail(mail) {
     const response = await fetch(setting('MAIL_SERVICE_URL'), {
       method: 'POST',

@@ -16,7 +16,8 @@ export async function callRest<T>(
     method,
     headers: {
       apikey: token === serviceRoleKey ? serviceRoleKey : anonKey,
-      authorization: `Bearer ${token}`,
+      // A named key is no token.
+      ...(!token.startsWith('sb_') && { authorization: `Bearer ${token}` }),
       'content-type': 'application/json',
       prefer: 'return=representation',
     },

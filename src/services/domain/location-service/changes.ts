@@ -1,9 +1,10 @@
 import { changeRecord } from '@/services/domain/shared/change-record'
+import { supabase } from '@/services/platform/supabase'
 import type { Location, LocationChanges } from '@/types/location'
 import { changesBetween, type Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 
-import { clearDefaultMarks, LocationService, placeOf, type PlaceOfBusiness } from './index'
+import { clearDefaultMarks, LocationService, ownTimezone, placeOf, type PlaceOfBusiness } from './index'
 
 export const updateLocation = (
   locationId: string,
@@ -12,6 +13,12 @@ export const updateLocation = (
 ): Promise<Location> =>
   logFailure('Failed to update location:', async () => {
     if (edit.changed.is_default) await clearDefaultMarks(userId, locationId)
+    await supabase
+      .from('pos_locations')
+      .update({ report_timezone: ownTimezone() })
+      .eq('id', locationId)
+      .is('report_timezone', null)
+      .throwOnError()
     return (await changeRecord('pos_locations', locationId, edit)).record
   })
 

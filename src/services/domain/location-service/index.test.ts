@@ -45,6 +45,19 @@ test('the default location comes first, then the oldest; a new default takes the
   expect(await LocationService.getLocationById(harbour.id)).toMatchObject({ nickname: 'Quay', city: 'Tanga' })
 })
 
+test('a location says whose days its reports count, also one from before that', async () => {
+  const { id, report_timezone } = await LocationService.createLocation({ name: 'Harbour' }, userId)
+  const own = Intl.DateTimeFormat().resolvedOptions().timeZone
+  expect(report_timezone).toBe(own)
+  const store = (zone: string | null) =>
+    supabase.from('pos_locations').update({ report_timezone: zone }).eq('id', id).throwOnError()
+  const save = (city: string) => updateLocation(id, { loaded: {}, changed: { city } }, userId)
+  await store(null)
+  expect(await save('Tanga')).toMatchObject({ city: 'Tanga', report_timezone: own })
+  await store('Asia/Tokyo')
+  expect(await save('Moshi')).toMatchObject({ city: 'Moshi', report_timezone: 'Asia/Tokyo' })
+})
+
 test('a nickname is free when no other active location has exactly it', async () => {
   const { id } = await LocationService.createLocation({ name: 'Harbour', nickname: 'Quay' }, userId)
   const isFree = (nickname: string, edited?: string) =>

@@ -63,6 +63,9 @@ const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
   is_active: true,
 })
 
+/** Mailed reports are made where nobody knows whose days they count. */
+export const ownTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
 async function findOrCreateDefault(userId: string): Promise<Location> {
   const found = dataOf(
     await locationsOf(userId).order('is_default', { ascending: false }).limit(1).maybeSingle(),
@@ -103,7 +106,8 @@ export const LocationService = {
     logFailure('Failed to create location:', async () => {
       if (fields.is_default) await clearDefaultMarks(userId)
       const createdAt = now()
-      const row = { ...fields, user_id: userId, created_at: createdAt, updated_at: createdAt }
+      const own = { user_id: userId, created_at: createdAt, updated_at: createdAt }
+      const row = { report_timezone: ownTimezone(), ...fields, ...own }
       return dataOf(
         await supabase.from('pos_locations').upsert(row).select().single(),
         'Error creating location:',

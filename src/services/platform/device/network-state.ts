@@ -1,27 +1,35 @@
 import NetInfo, { type NetInfoState } from '@react-native-community/netinfo'
 
 import { settings } from '@/constants/settings'
-import { isWebPage } from '@/services/platform/web-page'
+import { readLook } from '@/services/platform/closed-project'
 
 /** Null means that the platform does not know yet. */
 export interface NetworkState {
   isConnected: boolean | null
   isInternetReachable: boolean | null
+  /** Why a backend that can be reached refuses everything, in words for the user. */
+  refusal?: string
 }
 
-// What has to be reachable is the backend, whatever Android thinks of the internet: any answer of it will do, but
-// for those of a broken or paused one.
+let refusal: string | undefined
+
+// What has to be reachable is the backend, whatever Android thinks of the internet.
 NetInfo.configure({
   useNativeReachability: false,
   reachabilityUrl: `${settings.supabaseUrl}/auth/v1/settings`,
   reachabilityMethod: 'GET',
   reachabilityHeaders: { apikey: settings.supabaseAnonKey },
-  reachabilityTest: async (response) => response.status < 500 && !isWebPage(response),
+  async reachabilityTest(response) {
+    const look = readLook(response)
+    refusal = look.refusal
+    return look.isReachable
+  },
 })
 
 const toNetworkState = ({ isConnected, isInternetReachable }: NetInfoState): NetworkState => ({
   isConnected,
   isInternetReachable: isInternetReachable ?? null,
+  refusal: isConnected && isInternetReachable === false ? refusal : undefined,
 })
 
 export const getNetworkState = async (): Promise<NetworkState> => toNetworkState(await NetInfo.fetch())
