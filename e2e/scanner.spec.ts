@@ -51,6 +51,16 @@ test('the camera reads an EAN-13 without a foreign host, and the till finds it s
   await expect(page.getByText('Pen added to cart')).toBeVisible()
 })
 
+test('ten goods are sold by the camera alone', async ({ page }) => {
+  const { openRegister } = await openStockedShop(page, [{ name: 'Pen', price: 500, stock: 12, barcode: EAN }])
+  await openRegister()
+  for (let count = 1; count <= 10; count++) {
+    await tapButton(page, 'Scan barcode')
+    const sum = `(Charge|items? •) .*${(count * 500).toLocaleString('en')}`
+    await expect(page.getByRole('button', { name: new RegExp(sum) })).toBeVisible()
+  }
+})
+
 test('a scanner that types fills the barcode of a new item, and its photo is stored small', async ({
   page,
 }) => {

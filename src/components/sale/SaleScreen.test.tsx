@@ -8,6 +8,7 @@ import { alerts, answerAlert, toasts } from '@test/notices'
 import { renderScreen, resize } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 
+import { announceScan } from '@/components/item-editor/barcode-scans'
 import { cacheRows } from '@/services/domain/shared/copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { asyncStore } from '@/services/platform/device/async-store'
@@ -256,21 +257,36 @@ test.each(['20000001', '20000003'])(
   },
 )
 
-test('scanned goods with a required choice open the sheet of a tap, one after another', async () => {
+test('scanned goods open the sheet of a tap where a choice is required, one after another', async () => {
   const deposit = aGroup('Deposit', [anOption('Bottle', { price: 500 })], { is_required: true })
-  queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), [burger.id, cola.id])
-  queryClient.setQueryData(queryKeys.modifiers.forItem(cola.id), [deposit])
+  const extras = aGroup('Extras', [anOption('Cheese')])
+  const ids = [burger.id, chapati.id, cola.id]
+  queryClient.setQueryData(queryKeys.modifiers.list({ itemIdsWithModifiers: true }), ids)
+  queryClient.setQueryData(queryKeys.modifiers.forItem(cola.id), [extras, deposit])
+  queryClient.setQueryData(queryKeys.modifiers.forItem(burger.id), [deposit])
+  queryClient.setQueryData(queryKeys.modifiers.forItem(chapati.id), [extras])
   const lines = await openRegister(TABLET)
+  scan('CHAPATI')
+  await waitFor(() => expect(lines()).toEqual(['1 Chapati']))
   scan('20000002')
   scan('BURGER')
   expect(await screen.findByRole('button', { name: 'Add' })).toBeDisabled()
   expect(screen.getByRole('radio', { name: /^Bottle \$/ })).toBeChecked()
-  expect(lines()).toEqual([])
-  fireEvent.press(screen.getByRole('checkbox', { name: /^Bottle/ }))
-  press('Add')
-  expect(await screen.findByRole('header', { name: 'Burger' })).toBeVisible()
-  press('Add')
-  expect(lines()).toEqual(['1 Cola', '1 Burger'])
+  for (const name of ['Cola', 'Burger']) {
+    expect(await screen.findByRole('header', { name })).toBeVisible()
+    fireEvent.press(screen.getByRole('checkbox', { name: /^Bottle/ }))
+    press('Add')
+  }
+  expect(lines()).toEqual(['1 Chapati', '1 Cola', '1 Burger'])
+})
+
+test('goods are added by the camera alone, once it has left the sale', async () => {
+  const lines = await openRegister(PHONE)
+  expect(screen.getByRole('button', { name: 'Scan barcode' })).toBeVisible()
+  act(() => announceScan('20000001', 'library-scan'))
+  await waitFor(() => expect(lines()).toEqual(['1 Cola']))
+  act(() => announceScan('20000002', 'items-tab-search'))
+  expect(lines()).toEqual(['1 Cola'])
 })
 
 test('what is no code stays and narrows the library', async () => {

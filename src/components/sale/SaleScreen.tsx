@@ -2,8 +2,9 @@ import { useEffect, useRef, useState, type ComponentRef } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
+import { useBarcodeScans } from '@/components/item-editor/barcode-scans'
 import { useIsTopmost } from '@/components/ui/layers'
-import { useScanIntake } from '@/components/ui/scans'
+import { takeScan, useScanIntake } from '@/components/ui/scans'
 import { SuccessToast } from '@/components/ui/SuccessToast'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useIsInFront } from '@/hooks/useIsInFront'
@@ -15,7 +16,7 @@ import { notifyPosActivity } from '@/services/platform/pos-activity'
 import { CartSidePanel } from './cart/CartSidePanel'
 import { CART_BUTTON_HEIGHT } from './library/CartButton'
 import { LibraryTab } from './library/LibraryTab'
-import { SearchField } from './SearchField'
+import { CAMERA_TARGET, SearchField } from './SearchField'
 import { TopBar } from './TopBar'
 import { useBarcodeEntry } from './useBarcodeEntry'
 import { useNewSale } from './useNewSale'
@@ -51,6 +52,8 @@ export function Pos({ onReady }: { onReady?: () => void }) {
     void handleBarcodeScanResult(code)
   }
   useScanIntake(handleScan, isInFront && isTopmost)
+  // The camera still lies over the sale.
+  useBarcodeScans(CAMERA_TARGET, takeScan)
   const searchField = <SearchField text={searchText} onChangeText={setSearchText} onBarcode={handleScan} />
   return (
     <SafeAreaView edges={['top']} style={[styles.screen, { backgroundColor: palette.background }]}>

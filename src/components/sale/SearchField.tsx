@@ -2,11 +2,15 @@ import Ionicons from '@expo/vector-icons/Ionicons'
 import { useEffect, useRef, useState } from 'react'
 import { Keyboard, StyleSheet, TextInput, View } from 'react-native'
 
+import { ScanButton } from '@/components/item-editor/ScanButton'
 import { IconButton } from '@/components/ui/IconButton'
 import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { validateBarcode } from '@/services/domain/pos-service/barcodes'
+
+/** Under which the camera's codes come to the sale. */
+export const CAMERA_TARGET = 'library-scan'
 
 interface SearchFieldProps {
   text: string
@@ -77,6 +81,7 @@ export function SearchField({ text, onChangeText, onBarcode }: SearchFieldProps)
           }}
         />
       )}
+      <ScanButton target={CAMERA_TARGET} />
     </View>
   )
 }

@@ -2,11 +2,14 @@ import { use, useState } from 'react'
 
 import { PickerSheet } from '@/components/ui/list/PickerSheet'
 import { isIntakeOpen, refuseScan } from '@/components/ui/scans'
+import { findModifierGroupsForItem } from '@/hooks/queries/useModifiers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
+import { groupRequiredMin } from '@/services/domain/cart/modifier-rules'
 import { type BarcodeMatch, nameOfMatch } from '@/services/domain/pos-service/barcodes'
 import type { CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
+import type { ModifierGroup } from '@/types/modifier'
 
 import { activeVariationsOf } from './library/item-offer'
 import { itemPickers, useHasModifiers } from './library/useItemTap'
@@ -19,6 +22,8 @@ interface HeldItem {
   scanned?: ItemVariation
   from: keyof typeof itemPickers
 }
+
+const isRequired = (group: ModifierGroup) => groupRequiredMin(group) > 0
 
 /** Turns codes into cart lines. What leaves a choice open brings up a picker, one after another. */
 export function useBarcodeEntry(showToast: (message: string) => void) {
@@ -48,11 +53,12 @@ export function useBarcodeEntry(showToast: (message: string) => void) {
 
   async function take(match: BarcodeMatch, sale: string, isPicked = false) {
     const { item, matchedVariation: scanned } = match
-    const isCustomized = (known ?? (await askOnce()))?.has(item.id)
+    const hasOptions = (known ?? (await askOnce()))?.has(item.id)
+    const mustChoose = hasOptions && (await findModifierGroupsForItem(item.id)).some(isRequired)
     if (refuseLate(match, sale, isPicked)) return
     const [variation, ...others] = scanned ? [scanned] : activeVariationsOf(item)
     if (!variation) refuseScan('Item has no available variations')
-    else if (isCustomized) hold({ item, scanned: scanned ?? undefined, from: 'customize' })
+    else if (mustChoose) hold({ item, scanned: scanned ?? undefined, from: 'customize' })
     else if (others.length > 0) hold({ item, from: 'choose-variation' })
     else
       tellAdded(

@@ -194,13 +194,13 @@ describe('the tab', () => {
     expect(new Date(created_at).getDate()).toBe(subDays(new Date(), 1).getDate())
   })
 
-  test('a cashier cannot move a sale out of the day that is counted', async () => {
+  test('a cashier who may read no reports backdates a sale', async () => {
     const ada = await workAs('cashier')
     await sellElsewhere(shop, { team_member_id: ada.id })
     await renderScreen(<TransactionsOld />, { size: TABLET })
     await press('Backdate transaction')
-    expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
-    expect(count('Yes, Backdate')).toBe(0)
+    await press('Yes, Backdate')
+    await screen.findByRole('button', { name: 'Change Date' })
   })
 
   test('online, a waiting sale is backdated where it lives, and stays one', async () => {

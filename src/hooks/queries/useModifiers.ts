@@ -33,17 +33,17 @@ export function useModifierGroups({
   })
 }
 
-export function useModifierGroupsForItem(itemId?: string | null, enabled = true) {
-  const queryKey = queryKeys.modifiers.forItem(itemId || 'none')
+function groupsOfItem(itemId: string) {
+  const queryKey = queryKeys.modifiers.forItem(itemId)
   // What has changed is there at the next opening: in an open sheet it would clear what the cashier has chosen.
   const readAgainLater = () => void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
-  return useQuery({
-    ...freshness,
-    queryKey,
-    queryFn: () => getModifierGroupsForItem(itemId!, readAgainLater),
-    enabled: enabled && Boolean(itemId),
-  })
+  return { ...freshness, queryKey, queryFn: () => getModifierGroupsForItem(itemId, readAgainLater) }
 }
+
+export const useModifierGroupsForItem = (itemId?: string | null, enabled = true) =>
+  useQuery({ ...groupsOfItem(itemId || 'none'), enabled: enabled && Boolean(itemId) })
+
+export const findModifierGroupsForItem = (itemId: string) => queryClient.fetchQuery(groupsOfItem(itemId))
 
 const toSet = (ids: string[]) => new Set(ids)
 

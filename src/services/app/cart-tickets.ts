@@ -30,7 +30,6 @@ import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
-import { toCents } from '@/utils/money'
 
 import { findSaleId } from './checkout/pushes/sale-id'
 import { inTurnOfSale, movePushesToTicket } from './checkout/pushes/saved-sale'
@@ -201,8 +200,8 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
 }
 
 /**
- * Whether the lines in the cart differ from those of the bill, or its discount has grown, and nobody has approved that.
- * Also finds a bill that was printed here or elsewhere after the ticket came into the cart.
+ * Whether the lines in the cart differ from those of the bill, and nobody has approved that. Also finds a bill that was
+ * printed here or elsewhere after the ticket came into the cart.
  */
 export async function isChangeProtected(
   cart: CartStore,
@@ -210,20 +209,17 @@ export async function isChangeProtected(
   /** As it was read just now. */
   latest?: TicketWithItems | null,
 ): Promise<boolean> {
-  const { currentTicketBillPrintCount: known, originalTicketSnapshot, ...sale } = cart.getState()
-  const isChangeOf = (lines: TicketLineSnapshot[] | TicketWithItems['items'], discount?: number | null) =>
-    ticketService.haveTicketItemsChanged(lines, sale.items) ||
-    toCents(sale.discountAmount) > toCents(discount ?? 0)
+  const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
+  const isChangeOf = (lines: TicketLineSnapshot[] | TicketWithItems['items']) =>
+    ticketService.haveTicketItemsChanged(lines, items)
   const asks = (count: number) =>
     needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
   // A shop that wants no PIN for this does not wait for the ticket to be read.
-  const isChange = isChangeOf(originalTicketSnapshot, sale.originalTicketFields?.discount_amount)
-  if (!asks(1) || !isChange || hasApprovedAddItems(ticketId)) return false
+  if (!asks(1) || !isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
   // The copy on the device is as new as this, afterwards.
   const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
   // A save whose answer was lost is no change any more. That a ticket is closed tells the next one, without a PIN.
-  if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items, ticket.discount_amount)))
-    return false
+  if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items))) return false
   const count = known || (await getLocalBillPrintCount(ticketId))
   if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
   return asks(count)

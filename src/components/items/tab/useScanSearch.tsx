@@ -1,15 +1,12 @@
-import { router } from 'expo-router'
 import { useState } from 'react'
 
 import { useBarcodeScans } from '@/components/item-editor/barcode-scans'
-import { IconButton } from '@/components/ui/IconButton'
+import { ScanButton } from '@/components/item-editor/ScanButton'
 import type { ListSearch } from '@/components/ui/list/QueryList'
 import { validateBarcode } from '@/services/domain/pos-service/barcodes'
 import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
 
 const target = 'items-tab-search'
-
-const openScanner = () => router.push({ pathname: '/(auth)/(modals)/barcode-scanner', params: { target } })
 
 /** The inventory's one search text, typed, from a keyboard scanner or from the camera. */
 export function useScanSearch() {
@@ -40,9 +37,7 @@ export function useScanSearch() {
       submitBehavior: 'submit',
       // The browser knows only this older name.
       blurOnSubmit: false,
-      action: (
-        <IconButton bare icon="barcode-outline" tone="primary" label="Scan barcode" onPress={openScanner} />
-      ),
+      action: <ScanButton target={target} />,
     },
   } satisfies ListSearch<never>
 }

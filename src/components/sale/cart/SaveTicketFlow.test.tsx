@@ -252,7 +252,11 @@ test.each([
     lower: (cart: POSCart) => void cart.updateItemQuantity(cart.items[0]!.id, 1),
     label: /^Charge .*300/,
   },
-  { why: 'a new discount', lower: (cart: POSCart) => cart.applyDiscount(600), label: /^Charge .*300/ },
+  {
+    why: 'a lower price',
+    lower: (cart: POSCart) => cart.updateItemPrice(cart.items[0]!.id, 100),
+    label: /^Charge .*300/,
+  },
 ])("a billed ticket is charged for less than its bill with a manager's PIN alone: $why", async (one) => {
   const { cart, here } = await openCart()
   const manager = await hire('manager')
@@ -270,7 +274,7 @@ test.each([
 
   // It was given for what the manager saw.
   await press('Close')
-  act(() => cart.getState().applyDiscount(800))
+  act(() => cart.getState().updateItemPrice(cart.getState().items[0]!.id, 50))
   await press(/^Charge /)
   await screen.findByText('Manager approval required')
   await press('Close')
@@ -279,16 +283,22 @@ test.each([
   await screen.findByText('Manager approval required')
 })
 
-test('a billed ticket is charged for more than its bill without a PIN', async () => {
+test.each([
+  {
+    why: 'more dishes',
+    change: (cart: POSCart) => void cart.updateItemQuantity(cart.items[0]!.id, 4),
+    label: /^Charge .*1,200/,
+  },
+  { why: 'a discount', change: (cart: POSCart) => cart.applyDiscount(600), label: /^Charge .*300/ },
+])('a billed ticket is charged without a PIN after $why', async ({ change, label }) => {
   const { cart, here } = await openCart()
   await act(async () => void (await workAs('cashier')))
   const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
   const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
   await shop.add('saved_order_items', round)
   await act(() => cart.getState().recallOrder(id))
-  const { updateItemQuantity, items } = cart.getState()
-  act(() => void updateItemQuantity(items[0]!.id, 4))
-  await press(/^Charge .*1,200/)
+  act(() => change(cart.getState()))
+  await press(label)
   await screen.findByText('Split amount')
 })
 

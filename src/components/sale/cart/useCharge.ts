@@ -43,13 +43,14 @@ function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
   return isOtherSale(loaded, ticket) && isOtherSale({ items, discount_amount: discountAmount }, ticket)
 }
 
-/** More than on the bill may be charged at once: the guests see it. Less, and somebody may keep the difference. */
-function isLessThanBilled(cart: POSCart): boolean {
-  const costOf = (lines: readonly TicketLineInput[], discount = 0) =>
-    toCents(lines.reduce((sum, line) => sum + lineTotalOf(line), -discount))
-  const { originalTicketSnapshot, originalTicketFields } = cart
-  const billed = costOf(originalTicketSnapshot, originalTicketFields?.discount_amount)
-  return costOf(cart.items, cart.discountAmount) < billed
+/**
+ * More than on the bill may be charged at once: the guests see it. Where lines were taken off or made cheaper, somebody
+ * may keep the difference. A discount is for those who may give one.
+ */
+function isLessThanBilled({ originalTicketSnapshot, items }: POSCart): boolean {
+  const costOf = (lines: readonly TicketLineInput[]) =>
+    toCents(lines.reduce((sum, line) => sum + lineTotalOf(line), 0))
+  return costOf(items) < costOf(originalTicketSnapshot)
 }
 
 /** Turns the cart into a payment to collect, for those who may charge it. */

@@ -347,20 +347,13 @@ test('a billed ticket is split only with the PIN, and the cart lets go of its ol
   expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(String(part?.id))).toBe(true)
 })
 
-test('a billed ticket is voided only with the PIN', async () => {
-  const { shop, cashier, manager } = await openWindow({ bill_print_count: 1 })
+test('a billed ticket is voided with a reason and no PIN', async () => {
+  const { shop, cashier } = await openWindow({ bill_print_count: 1 })
   await press('Void Ticket')
   await press('Duplicate ticket', 'radio')
   await pressOnTop('Void ticket')
-  await screen.findByText('Override required')
-  await pressOnTop('Close')
-  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'active' }])
-
-  await pressOnTop('Void ticket')
-  await enterPin(manager.pin_code)
   await expectGone('Ticket Details')
   expect(await shop.read('saved_orders')).toMatchObject([{ status: 'voided', voided_by: cashier.id }])
-  expect(await shop.read('ticket_action_events')).toMatchObject([{ approved_by: manager.id }])
 })
 
 test('offline, a ticket is split and both parts are marked as waiting', async () => {

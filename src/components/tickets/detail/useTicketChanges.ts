@@ -25,10 +25,10 @@ import { hideDetail, showDetail } from './selection'
 import type { Authorize } from './useTicketGuard'
 
 /**
- * Moving and voiding lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null
- * when it is not given. Throws what the change throws.
+ * Moving lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null when it is
+ * not given, and when the write fails, which has told why.
  */
-async function changeLines<Result>(
+async function moveLines<Result>(
   authorize: Authorize,
   tickets: TicketWithItems[],
   change: () => Promise<Result>,
@@ -54,12 +54,9 @@ async function changeLines<Result>(
     return result
   } catch (error) {
     report('failed', messageOf(error))
-    throw error
+    return null
   }
 }
-
-/** Null also when the write fails, which has told why. */
-const moveLines: typeof changeLines = (...step) => changeLines(...step).catch(() => null)
 
 /** Adding to the ticket, merging, splitting and voiding it. Merge and split answer whether they were made. */
 export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) {
@@ -123,11 +120,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   async function confirmVoidTicket({ code, note }: VoidChoice) {
     if (!(await mayChangePartPaid('Void', ticket))) return false
     const reason = { voidReasonCode: code, voidReasonNote: note, voidedBy: memberId }
-    const isVoided = await changeLines(authorize, [ticket], async () => {
-      await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
-      return true
-    })
-    if (!isVoided) return false
+    await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
     releaseOldLines(ticket.id)
     hideDetail(ticket.id)
     return true

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { IconButton } from '@/components/ui/IconButton'
-import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useBackdateTransaction } from '@/hooks/queries/useTransactionWrites'
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
@@ -20,7 +19,6 @@ interface BackdateButtonProps {
 
 /** Asks, lets a date be chosen, and moves the sale there: out of the day whose money is counted against the reports. */
 export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonProps) {
-  const may = usePermissionGuard('reports')
   const backdate = useBackdateTransaction()
   const [step, setStep] = useState<'asking' | { minDate: Date } | null>(null)
   const bounds = step === 'asking' ? null : step
@@ -46,7 +44,7 @@ export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonPr
         icon="ellipsis-horizontal"
         label="Backdate transaction"
         disabled={backdate.isPending}
-        onPress={() => may('read', "You don't have permission to backdate sales.") && setStep('asking')}
+        onPress={() => setStep('asking')}
       />
       <BackdateConfirmationModal
         visible={step === 'asking'}
