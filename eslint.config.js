@@ -27,6 +27,10 @@ const wrongWays = [
     "MemberExpression[property.name='findAndProcessSyncQueue']",
   ),
   ...refuse(
+    'Before Android 11 it spends every tap on the field that listens for a scanner: keyboardShouldPersistTaps="handled".',
+    "JSXOpeningElement[name.name=/^(ScrollView|FlashList|FlatList|SectionList)$/]:not(:has(JSXAttribute[name.name='keyboardShouldPersistTaps'], JSXSpreadAttribute))",
+  ),
+  ...refuse(
     'A persisted store hands itself in, or its copy may outlive the sign-out: resetAtSignOut(reset, useTheStore).',
     "Program:has(CallExpression[callee.name='persist']) CallExpression[callee.name='resetAtSignOut'][arguments.length=1]",
   ),

@@ -1,13 +1,5 @@
-// A config plugin. It mends four faults of react-native-tcp-socket, each of which costs kitchen tickets.
-const { readFile, writeFile } = require('node:fs/promises')
-const path = require('node:path')
-
-const { withDangerousMod } = require('expo/config-plugins')
-
-const SOURCES = path.join(
-  path.dirname(require.resolve('react-native-tcp-socket/package.json')),
-  'android/src/main/java/com/asterinet/react/tcpsocket',
-)
+// A config plugin. It mends five faults of react-native-tcp-socket, each of which costs kitchen tickets.
+const mendLibrary = require('./mend-library')
 
 const inBackground = (work) => `executorService.execute(new Runnable() {
             @Override
@@ -16,7 +8,6 @@ const inBackground = (work) => `executorService.execute(new Runnable() {
             }
         });`
 
-/** By file: what stands there, and what takes its place. */
 const MENDS = {
   'TcpSocketClient.java': [
     // Two threads for every connection, never ended: a busy day would end with Android refusing the app another one.
@@ -27,6 +18,43 @@ const MENDS = {
     ],
     // A connection that is lost was not told of.
     ['private boolean closed = true;', 'private boolean closed = false;'],
+    // It went out over Android's default network, which is the mobile one while the printer's own has no internet.
+    [
+      `if (network != null)
+            network.bindSocket(socket);`,
+      `if (network != null)
+            network.bindSocket(socket);
+        else
+            bindToNetworkOf(context, remoteInetAddress);`,
+    ],
+    [
+      '    public void startTLS(',
+      `    /** Of the networks that reach the address without a router, the one with the narrowest range. */
+    private void bindToNetworkOf(Context context, InetAddress address) {
+        final android.net.ConnectivityManager manager = (android.net.ConnectivityManager) context.getSystemService(Context.CONNECTIVITY_SERVICE);
+        Network nearest = null;
+        int prefix = 0;
+        for (Network candidate : manager.getAllNetworks()) {
+            final android.net.LinkProperties link = manager.getLinkProperties(candidate);
+            if (link == null) continue;
+            for (android.net.RouteInfo route : link.getRoutes()) {
+                final InetAddress router = route.getGateway();
+                final int length = route.getDestination().getPrefixLength();
+                if ((router == null || router.isAnyLocalAddress()) && length > prefix && route.matches(address)) {
+                    nearest = candidate;
+                    prefix = length;
+                }
+            }
+        }
+        try {
+            if (nearest != null) nearest.bindSocket(socket);
+        } catch (IOException e) {
+            // A VPN may insist on carrying everything: then it does.
+        }
+    }
+
+    public void startTLS(`,
+    ],
     // There was no way to end a connection but to cut it off, with what the printer had not taken yet.
     [
       '    public ReadableMap getPeerCertificate() {',
@@ -58,24 +86,8 @@ const MENDS = {
   ],
 }
 
-function mend(source, mends) {
-  return mends.reduce((text, [faulty, sound]) => {
-    const mended = text.includes(sound) ? text : text.replaceAll(faulty, sound)
-    if (!mended.includes(sound))
-      throw new Error(`react-native-tcp-socket has changed: see whether it still needs "${sound}".`)
-    return mended
-  }, source)
-}
-
-module.exports = (config) =>
-  withDangerousMod(config, [
-    'android',
-    async (unchanged) => {
-      for (const [name, mends] of Object.entries(MENDS)) {
-        const file = path.join(SOURCES, name)
-        await writeFile(file, mend(await readFile(file, 'utf8'), mends))
-      }
-      return unchanged
-    },
-  ])
-Object.assign(module.exports, { SOURCES, MENDS, mend })
+module.exports = mendLibrary(
+  'react-native-tcp-socket',
+  'android/src/main/java/com/asterinet/react/tcpsocket',
+  MENDS,
+)

@@ -8,7 +8,9 @@ import { createElement, type ReactNode } from 'react'
 import { type Account, anonymous, backend, signUpOwner } from '@test/backend'
 import { aPayment } from '@test/sales'
 import { aMember } from '@test/team'
+import { redirectSystemPath } from '@/app/+native-intent'
 import { useAuth } from '@/hooks/useAuth'
+import * as redirects from '@/services/domain/auth/redirects'
 import { teamService } from '@/services/domain/team-service'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import {
@@ -22,6 +24,7 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { openDeepLink } from '@/services/platform/device/deep-links.node'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
+import { kvStorage } from '@/services/platform/kv-storage'
 import { LargeSecureStore } from '@/services/platform/large-secure-store'
 import { getAuthDataFromSQLite, OFFLINE_ACCESS_TOKEN } from '@/services/platform/offline-auth'
 import { queryClient } from '@/services/platform/query-client'
@@ -74,6 +77,15 @@ async function expireSession() {
   const session = (await findStoredSession()) as Session
   const expired = { ...session, expires_at: Math.floor(Date.now() / 1000) - 60 }
   await LargeSecureStore.setItem(supabase.auth['storageKey'], JSON.stringify(expired))
+}
+
+/** By a process that has ended since; the device's stores outlive it. */
+async function useInEarlierRun(link: string) {
+  jest.doMock('@/services/platform/supabase', () => ({ supabase }))
+  jest.doMock('@/services/platform/kv-storage', () => ({ kvStorage }))
+  let before = redirects
+  jest.isolateModules(() => void (before = jest.requireActual('@/services/domain/auth/redirects')))
+  expect((await before.createSessionFromDeepLink(link)).error).toBeNull()
 }
 
 /** An event that another tab or a late answer causes. */
@@ -345,6 +357,26 @@ test('a link opens one session, on whatever ways it arrives', async () => {
   await waitFor(() => expect(app.current.error).toBe('Link expired'))
   expect(app.current.user?.id).toBe(ali.userId)
 })
+
+test.each(['callback/verify', 'callback/new-password'])(
+  'a used link to %s that comes again with a restart ends no session, and proves nothing',
+  async (path) => {
+    const { data } = await ali.client.auth.signInWithPassword(ali)
+    const { access_token, refresh_token } = data.session!
+    const url = `zolva://${path}#access_token=${access_token}&refresh_token=${refresh_token}`
+    await useInEarlierRun(url)
+    await supabase.auth.refreshSession()
+    await ali.client.auth.signOut({ scope: 'global' })
+    await supabase.auth.signInWithPassword(ali)
+
+    const app = await start()
+    await act(async () => openDeepLink(url))
+    expect(app.current).toMatchObject({ user: { id: ali.userId }, signInVersion: 0 })
+    expect(useAuthStore.getState().recoveringUserId).toBeNull()
+    expect(redirectSystemPath({ path: url, initial: true })).toBe('/')
+    expect(redirectSystemPath({ path: url, initial: false })).toBeNull()
+  },
+)
 
 test.each([
   { expiresIn: 290, isRenewed: true },

@@ -4,7 +4,7 @@ import { useEffect, useState, type ReactNode } from 'react'
 
 import { AuthContext } from '@/hooks/useAuth'
 import { createSessionKeeper } from '@/services/app/session/keeper'
-import { hasSupabaseAuthParams } from '@/services/domain/auth/redirects'
+import { hasSupabaseAuthParams, isUsedLink } from '@/services/domain/auth/redirects'
 import { onDeepLink } from '@/services/platform/device/deep-links'
 import { useAuthStore } from '@/store/useAuthStore'
 
@@ -35,7 +35,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     const handled = new Set<string>()
     return onDeepLink((url) => {
-      if (handled.has(url) || !hasSupabaseAuthParams(url)) return
+      if (handled.has(url) || !hasSupabaseAuthParams(url) || isUsedLink(url)) return
       handled.add(url)
       void operations.createSessionFromUrl(url)
     })

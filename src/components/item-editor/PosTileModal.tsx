@@ -23,6 +23,8 @@ interface PosTileModalProps {
   visible: boolean
   onClose: () => void
   onSave: (tile: PosTile) => void
+  /** Gets the tile as it is when the camera or the library is opened, and null when that has answered. */
+  onTaking?: (tile: PosTile | null) => void
   initialImageUri?: string | null
   initialColor?: string | null
   initialLabel?: string
@@ -38,6 +40,7 @@ export function PosTileModal({
   visible,
   onClose,
   onSave,
+  onTaking,
   initialImageUri = null,
   initialColor = null,
   initialLabel = '',
@@ -58,9 +61,12 @@ export function PosTileModal({
     setPickedFiles((files) => [...files, file])
     change({ imageUri: file.uri, color: null, tab: 'image' })
   }
-  function handleSave() {
+  const edited = () => {
     const pickedFile = pickedFiles.find(({ uri }) => uri === tile.imageUri)
-    onSave({ ...tile, label: tile.label.trim(), pickedFile })
+    return { ...tile, label: tile.label.trim(), pickedFile }
+  }
+  function handleSave() {
+    onSave(edited())
     onClose()
   }
 
@@ -79,7 +85,10 @@ export function PosTileModal({
         {tab === 'image' ? (
           <ImageActions
             hasImage={Boolean(tile.imageUri)}
-            onBusy={setTaking}
+            onBusy={(isBusy) => {
+              setTaking(isBusy)
+              onTaking?.(isBusy ? edited() : null)
+            }}
             onPicked={takePicture}
             onRemove={() => change({ imageUri: null })}
           />

@@ -70,6 +70,7 @@ export function MenuScreen() {
         {isAdmin && isTablet && <SignOutButton title="Sign Out" />}
       </View>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         contentContainerStyle={
           !isTablet && [styles.list, { paddingBottom: mobileTabBarHeight + insets.bottom + PADDING.lg }]
         }

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
+import { InterruptedItemForm } from '@/components/item-editor/InterruptedItemForm'
 import { WaitingTickets } from '@/components/printers/WaitingTickets'
 import { ShiftHandOverModal } from '@/components/team/ShiftHandOverModal'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -27,6 +28,7 @@ export function TabLayout() {
   // A bar at the bottom keeps the tabs clear of the system's buttons; a rail does not.
   const sceneStyle = { paddingBottom: tabBarPosition === 'bottom' ? 0 : insets.bottom }
   const pad = useClockPad()
+  const isPinDue = pad.isVisible || pad.isRegisterHidden
   const pendingClockCount = usePendingClockCount()
   useIdleLock()
   useTicketsPreload()
@@ -54,7 +56,8 @@ export function TabLayout() {
       )}
       <ClockPad pad={pad} />
       <ShiftHandOverModal {...pad.handOver} allowSkip />
-      <UpdatePrompt isPinDue={pad.isVisible || pad.isRegisterHidden} />
+      <UpdatePrompt isPinDue={isPinDue} />
+      <InterruptedItemForm isPinDue={isPinDue} />
       <RestrictedOverlay />
     </View>
   )

@@ -58,7 +58,7 @@ function Tap({ sale }: PaymentRouteProps) {
   const isProcessing = step === 'tapped' || (isBusy && step !== 'paid')
   return (
     <Screen title="Card Payment" onBack={handleBack}>
-      <ScrollView contentContainerStyle={styles.page}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
         <Column style={styles.middle}>
           <PressableOpacity accessibilityLabel="Tap card" onPress={handleCardTap}>
             <Nfc aria-hidden size={200} color={primary} />

@@ -117,7 +117,7 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
 
   return (
     <SafeAreaView style={[styles.screen, { backgroundColor: background }]}>
-      <ScrollView contentContainerStyle={styles.content}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
         <View style={styles.status}>
           <PaymentStatus step={step} payment={handedOver} secondPayment={secondPayment} />
         </View>

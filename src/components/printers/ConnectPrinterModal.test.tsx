@@ -8,6 +8,7 @@ import { signInToShop } from '@test/shop'
 
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
+import { permissionState } from '@/services/platform/device/permissions.node'
 
 import { ConnectPrinterModal, ConnectPrinterScreen } from './ConnectPrinterModal'
 
@@ -83,6 +84,24 @@ test('a failed scan, pairing or connection says why and saves nothing', async ()
   await press('Connect Speaker')
   expect(await answerAlert()).toMatchObject({ title: 'Connection Failed' })
   expect(await savedNames()).toEqual([])
+})
+
+test('Android 10 with Location off: the search says so, the empty list too, and another search works', async () => {
+  permissionState.apiLevel = 29
+  const radio = attachRadio([{ address: 'CC:01', name: 'GP-58' }])
+  radio.discover.mockRejectedValueOnce(Object.assign(new Error('Refused'), { code: 'DISCOVERY_FAILED' }))
+  await open()
+  await press('Scan devices')
+  await press('Scan for printers')
+  expect(await answerAlert()).toEqual({
+    title: 'Scan Failed',
+    message: expect.stringMatching(/^Location must be switched on/),
+  })
+  await screen.findByText(/Tap scan to refresh the list\. Location must be switched on/)
+  await press('Scan for printers')
+  await press('Stop scanning')
+  await screen.findByText('GP-58')
+  permissionState.apiLevel = 34
 })
 
 test('without Bluetooth, the route saves a network printer once its test page is out, and leaves', async () => {

@@ -34,7 +34,7 @@ const testPrinter = ({ name, address }: DetectedDevice) =>
 
 /** The Bluetooth devices in reach, likely printers first. The one that is chosen is connected and saved. */
 export function SelectPrinterScreen() {
-  const { devices, isScanning, handleStartScan, ensureScanStopped } = useBluetoothScan()
+  const { devices, advice, isScanning, handleStartScan, ensureScanStopped } = useBluetoothScan()
   const { handleConnectToDevice } = useNewPrinter(ensureScanStopped, handleBack)
   const likelyFirst = [...devices].sort((a, b) => b.detectionScore - a.detectionScore)
 
@@ -58,7 +58,7 @@ export function SelectPrinterScreen() {
           <EmptyState
             iconName="print-outline"
             title="No printers found"
-            subtitle="Make sure your thermal printer is paired with this device and tap the scan button to refresh."
+            subtitle={`Make sure your thermal printer is paired with this device and tap the scan button to refresh. ${advice}`}
           />
         )}
         <Section rows>

@@ -10,6 +10,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
+import { withoutAdvice } from '@/services/domain/printing/bluetooth/connections'
 import { dropPrintJobs, printNow } from '@/services/domain/printing/kept-jobs'
 import { type PrintJob, usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { counted } from '@/utils/counted'
@@ -25,7 +26,7 @@ export function WaitingTickets() {
 /** Gone with the last ticket, and its list with it: the next one that waits must not open that over a sale. */
 function Banner({ waiting }: { waiting: readonly PrintJob[] }) {
   const [isOpen, setOpen] = useState(false)
-  const reasons = [...new Set(waiting.map(({ reason }) => reason))]
+  const reasons = [...new Set(waiting.map(({ reason = '' }) => withoutAdvice(reason)))]
   return (
     <>
       <Pressable role="button" onPress={() => setOpen(true)} style={styles.banner}>

@@ -24,7 +24,7 @@ const PLACEHOLDER_COLORS = Array.from({ length: 30 }, (_, index) => `hsl(${(inde
 export const SearchScreen = () => (
   <Screen>
     <SharedSearchbar />
-    <ScrollView>
+    <ScrollView keyboardShouldPersistTaps="handled">
       <Row wrap gap={0}>
         {PLACEHOLDER_COLORS.map((backgroundColor) => (
           <View key={backgroundColor} style={[styles.cell, { backgroundColor }]} />

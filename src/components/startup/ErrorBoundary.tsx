@@ -35,7 +35,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, Caught> {
           Something went wrong
         </Text>
         <Text style={styles.message}>{error?.message || 'An unexpected error occurred'}</Text>
-        <ScrollView style={styles.box}>
+        <ScrollView keyboardShouldPersistTaps="handled" style={styles.box}>
           <Text selectable style={styles.trace}>
             Error: {error?.stack || 'No stack trace available'}
           </Text>

@@ -82,6 +82,7 @@ function LocationChooser({ locations, onSelect, onCancel }: Omit<SelectLocationM
         {isTablet && continueButton}
       </View>
       <ScrollView
+        keyboardShouldPersistTaps="handled"
         accessibilityRole="radiogroup"
         contentContainerStyle={[styles.list, { paddingHorizontal: layout.contentPaddingHorizontal }]}
       >

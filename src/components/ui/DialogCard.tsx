@@ -54,7 +54,7 @@ export function DialogCard({
             {title}
           </ThemedText>
           {description ? (
-            <ScrollView style={styles.scroll}>
+            <ScrollView keyboardShouldPersistTaps="handled" style={styles.scroll}>
               <ThemedText style={[styles.description, { color: palette.mutedText }]}>
                 {description}
               </ThemedText>

@@ -145,6 +145,8 @@ export interface AppEvents extends RecoveryEvents {
 
 /** What happened to the device or to where it works. */
 export interface DeviceEvents {
+  /** To this address, after it was given up: Android cannot be told to stop connecting, and keeps what comes of it. */
+  LATE_BLUETOOTH_CONNECTION: string
   app_reconnect_recovery_requested: Stamped
   location_switched: {
     previousLocationId?: string

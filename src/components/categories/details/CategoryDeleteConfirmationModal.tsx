@@ -58,7 +58,7 @@ function ItemChoices(props: DeletionProps) {
       description={`The category "${category.name}" contains ${items}.\n\nWhat would you like to do with ${these}?`}
       onBack={onClose}
     >
-      <ScrollView>
+      <ScrollView keyboardShouldPersistTaps="handled">
         <Column>
           <Section rows>
             <SettingRow

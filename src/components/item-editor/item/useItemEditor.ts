@@ -6,7 +6,7 @@ import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
 import { useRecipe, useRecipeLinks } from '@/hooks/queries/useRecipeLinks'
 import { useProfile } from '@/hooks/useProfile'
 import { appEvents } from '@/services/platform/events'
-import type { Category, Unit } from '@/types/catalog'
+import type { CatalogItem, Category, Unit } from '@/types/catalog'
 import type { StockAdjustment } from '@/types/stock'
 
 import { useUnitTexts } from '../variation/UnitBox'
@@ -36,15 +36,26 @@ export interface PassedLists {
 interface ItemEditorOptions extends ItemFormKind, PassedLists {
   itemId: string
   initial: ItemFormValues
-  /** The recipe that an older item names by itself. */
-  itemRecipeId?: string | null
+  /** What was entered before Android ended the app behind the camera. */
+  entered?: ItemFormValues
+  /** The item as the form was opened with it; none while one is created. */
+  opened?: CatalogItem
 }
 
 export type ItemEditor = ReturnType<typeof useItemEditor>
 
 /** The state of an item's form, which all its fields share. It stores nothing. */
 export function useItemEditor(options: ItemEditorOptions) {
-  const { itemId, initial, isCreating, isRoute, passedCategories, passedUnits = [] } = options
+  const {
+    itemId,
+    initial,
+    entered,
+    opened,
+    isCreating,
+    isRoute,
+    passedCategories,
+    passedUnits = [],
+  } = options
   const kind = { isCreating, isRoute }
   const form = useForm({ defaultValues: initial })
   const typed = useWatch({ control: form.control }) as ItemFormValues
@@ -89,6 +100,9 @@ export function useItemEditor(options: ItemEditorOptions) {
     },
   }
 
+  const goOn = useEffectEvent(() => entered && change(entered))
+  useEffect(() => void goOn(), [])
+
   // What the routes of units, stock and variations announce
   useStockAdjustmentListener(actions.adjustStock)
   const onUnit = useEffectEvent(({ id }: Unit) => change({ unitId: id }))
@@ -107,18 +121,18 @@ export function useItemEditor(options: ItemEditorOptions) {
   }, [isRoute])
 
   return {
-    ...{ itemId, isCreating, isRoute, isRestaurant, form, values, categories, units, unit, links },
+    ...{ itemId, opened, isCreating, isRoute, isRestaurant, form, values, categories, units, unit, links },
     ...{ complete, change, ...actions },
   }
 }
 
 /** The recipes that the form shows for the default variation; null where it shows or knows none. */
-function useShownLinks(variations: VariationDraft[], { isRoute, itemRecipeId }: ItemEditorOptions) {
+function useShownLinks(variations: VariationDraft[], { isRoute, opened }: ItemEditorOptions) {
   const [none] = useState(newVariationDraft)
   const lead = (!isRoute && variations.length === 1 && findDefault(variations)) || none
   const links = useRecipeLinks(lead)
   const hasNoneStored = links?.length === 0 && !lead.isNew && !lead.recipesBefore
-  const recipe = useRecipe(hasNoneStored ? itemRecipeId : null)
+  const recipe = useRecipe(hasNoneStored ? opened?.recipe_id : null)
   if (isRoute) return null
   return recipe ? [{ recipe, quantity: 1 }] : links
 }

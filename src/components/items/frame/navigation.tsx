@@ -19,7 +19,7 @@ export function Sidebar({ activeTab, onTabChange }: NavigationProps) {
   return (
     <View style={[styles.sidebar, { borderColor }]}>
       <ScreenHeader title="Inventory" />
-      <ScrollView role="tablist">
+      <ScrollView keyboardShouldPersistTaps="handled" role="tablist">
         {SUB_TABS.map(({ value, label, icon }) => (
           <SettingRow
             key={value}

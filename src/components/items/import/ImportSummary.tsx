@@ -21,7 +21,11 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
       icon={failed ? { name: 'warning', tone: 'warning' } : { name: 'checkmark-circle', tone: 'success' }}
       onBack={onDone}
     >
-      <ScrollView style={{ marginBottom: SPACE.lg }} contentContainerStyle={{ gap: SPACE.md }}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={{ marginBottom: SPACE.lg }}
+        contentContainerStyle={{ gap: SPACE.md }}
+      >
         <Row>
           <Figure label="Successful" count={success} tone="success" />
           <Figure label="Failed" count={failed} tone={failed ? 'danger' : 'plain'} />

@@ -97,7 +97,7 @@ export function BluetoothExplorer({ scan, printer, onBack }: BluetoothExplorerPr
           <EmptyState
             iconName="bluetooth"
             title="No devices found yet"
-            subtitle="Turn on your thermal printer, enable pairing mode, and ensure it’s within range. Tap scan to refresh the list."
+            subtitle={`Turn on your thermal printer, enable pairing mode, and ensure it’s within range. Tap scan to refresh the list. ${scan.advice}`}
             actionIcon="refresh"
             actionLabel="Scan again"
             onAction={handleStartScan}

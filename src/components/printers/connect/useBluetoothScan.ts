@@ -84,5 +84,6 @@ export function useBluetoothScan() {
   }
 
   const devices = service.annotateDevicesWithDetection(service.deduplicateDevices(found))
-  return { bluetooth, devices, isScanning, handleStartScan, ensureScanStopped }
+  const advice = service.findSearchAdvice()
+  return { bluetooth, devices, advice, isScanning, handleStartScan, ensureScanStopped }
 }

@@ -34,7 +34,7 @@ export function ReportContent({ report, tab, isWide, ...chart }: ReportContentPr
   // Until the figures of the chosen period are there, those of another one must not stand under its title.
   if (isLoading || (isUpdating && figures.filter !== filter)) {
     return (
-      <ScrollView contentContainerStyle={{ padding: SPACE.lg }}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ padding: SPACE.lg }}>
         <Working
           {...(report.isRefreshing && REFRESHING)}
           {...(isUpdating && { text: 'Updating report...' })}

@@ -25,6 +25,7 @@ interface ReportPageProps extends PageFrame {
 export function ReportPage({ notices, onRefresh, children, longTable, footer }: ReportPageProps) {
   return (
     <FlashList
+      keyboardShouldPersistTaps="handled"
       data={longTable?.rows ?? []}
       CellRendererComponent={ListCell}
       renderItem={({ item }) => <TableLine {...item} />}

@@ -1,7 +1,10 @@
 import { set } from 'date-fns/set'
+import { useLayoutEffect } from 'react'
+import { Keyboard, Platform } from 'react-native'
 import { MD3DarkTheme, MD3LightTheme, ThemeProvider } from 'react-native-paper'
 import { DatePickerModal, en, registerTranslation, TimePickerModal } from 'react-native-paper-dates'
 
+import { useLayer } from '@/components/ui/layers'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useThemeMode } from '@/store/app-state'
@@ -32,6 +35,12 @@ export default function MomentDialog({
   const { primary, onPrimary } = usePalette()
   const theme = useThemeMode() === 'dark' ? MD3DarkTheme : MD3LightTheme
   useBackAction(onClose)
+  // Before Android 11 the calendar would spend every tap on a field beneath that has the focus, and the one that listens
+  // for a scanner takes it again each time.
+  useLayer(Platform.OS === 'android')
+  useLayoutEffect(() => {
+    if (Platform.OS === 'android') Keyboard.dismiss()
+  }, [])
   const pick = (part: Parameters<typeof set>[1]) => {
     onClose()
     onPick(set(value, part))

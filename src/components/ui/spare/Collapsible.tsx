@@ -46,7 +46,11 @@ export function Collapsible({ title, children }: { title: string; children?: Rea
           { height: open ? BUTTON_HEIGHT.sm : 0 },
         ]}
       >
-        <ScrollView nestedScrollEnabled showsVerticalScrollIndicator={false}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          nestedScrollEnabled
+          showsVerticalScrollIndicator={false}
+        >
           <PressableOpacity disabled={!open} onPress={toggle}>
             {children}
           </PressableOpacity>

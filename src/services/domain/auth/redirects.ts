@@ -1,7 +1,9 @@
-import type { AuthError, Session, User } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type AuthError, type Session, type User } from '@supabase/supabase-js'
 
 import { createAppLink } from '@/services/platform/device/deep-links'
+import { kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
+import { uuidOf } from '@/utils/uuid-of'
 
 // Links in mails and the passkey pages lead back into the app: with a session, a code for one, or a refusal.
 
@@ -35,6 +37,28 @@ interface SessionAnswer {
 
 const answers = new Map<string, Promise<SessionAnswer>>()
 
+/** What this run has asked about, refused ones too: those may be tried again. */
+const asked = new Set<string>()
+const USED_KEY = 'used-auth-links'
+const MOST_KEPT = 20
+const listUsed = () => kvStorage.getList<string>(USED_KEY)
+
+/**
+ * Whether an earlier run of the app has had the backend's answer to this link. Android gives an app that it has ended
+ * the address that first opened it, whenever it brings the app back: that would end the session of today, or prove
+ * again whose mailbox it came from.
+ */
+export function isUsedLink(url: string): boolean {
+  const params = getAuthParamsFromUrl(url)
+  const credential = params.get('code') || params.get('access_token')
+  return credential !== null && !asked.has(credential) && listUsed().includes(uuidOf(credential))
+}
+
+function noteUse(credential: string): void {
+  const others = listUsed().filter((used) => used !== uuidOf(credential))
+  kvStorage.setJSON(USED_KEY, [...others, uuidOf(credential)].slice(-MOST_KEPT))
+}
+
 /**
  * A link reaches the app on two ways, as an address and as a route, but its code is good for one exchange, and its
  * tokens may have been renewed by the second time. Only a failure can be tried again.
@@ -42,9 +66,13 @@ const answers = new Map<string, Promise<SessionAnswer>>()
 function askOnce(credential: string, ask: () => Promise<SessionAnswer>): Promise<SessionAnswer> {
   const known = answers.get(credential)
   if (known) return known
+  asked.add(credential)
   const answer = ask()
   const forget = () => answers.delete(credential)
-  answer.then(({ error }) => error && forget(), forget)
+  answer.then(({ error }) => {
+    if (error) forget()
+    if (!isAuthRetryableFetchError(error)) noteUse(credential)
+  }, forget)
   answers.set(credential, answer)
   return answer
 }

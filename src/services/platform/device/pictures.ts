@@ -14,7 +14,16 @@ export async function pickPicture({ source = 'library', quality = 0.8 }: Picture
       ? [ImagePicker.requestCameraPermissionsAsync, ImagePicker.launchCameraAsync]
       : [ImagePicker.requestMediaLibraryPermissionsAsync, ImagePicker.launchImageLibraryAsync]
   if (!(await askPermission()).granted) return 'refused'
-  const { assets } = await launch({ mediaTypes: 'images', allowsEditing: true, aspect: [1, 1], quality })
+  return toFile(await launch({ mediaTypes: 'images', allowsEditing: true, aspect: [1, 1], quality }))
+}
+
+/** What was taken while Android had ended the app behind the camera. It is told once. */
+export async function takePendingPicture(): Promise<PickedFile | null> {
+  const answer = await ImagePicker.getPendingResultAsync()
+  return answer && 'assets' in answer ? toFile(answer) : null
+}
+
+async function toFile({ assets }: ImagePicker.ImagePickerResult): Promise<PickedFile | null> {
   const [picture] = assets ?? []
   if (!picture) return null
   const { uri, mimeType, fileSize: size, width } = picture

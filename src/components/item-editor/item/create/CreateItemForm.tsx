@@ -15,6 +15,7 @@ import { mayUseBarcodes } from '../barcode-check'
 import { DetailsSection } from '../fields/DetailsSection'
 import { InventorySection } from '../fields/InventorySection'
 import { VariationsSection } from '../fields/VariationsSection'
+import type { InterruptedForm } from '../interrupted-form'
 import { blankItemForm, type ItemFormValues } from '../item-form'
 import { ItemFormSheet } from '../ItemFormSheet'
 import { uploadImage } from '../upload-image'
@@ -30,15 +31,17 @@ const WITHOUT_IMAGE = {
 
 interface CreateItemFormProps {
   isRoute: boolean
+  /** Goes on with what was entered before. */
+  interrupted?: InterruptedForm
   onSaved: () => void
   onClose: () => void
 }
 
 /** Mounted only while it is open. Its ids are drawn once, so that a second Save completes the first. */
-export function CreateItemForm({ isRoute, ...leaving }: CreateItemFormProps) {
-  const [itemId] = useState(randomUUID)
+export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemFormProps) {
+  const [itemId] = useState(() => interrupted?.itemId ?? randomUUID())
   const [initial] = useState(blankItemForm)
-  const editor = useItemEditor({ itemId, initial, isCreating: true, isRoute })
+  const editor = useItemEditor({ itemId, initial, entered: interrupted?.values, isCreating: true, isRoute })
   const lookup = useProductLookup(editor)
   const userId = useAuth().user?.id
   const may = usePermissionGuard('inventory')

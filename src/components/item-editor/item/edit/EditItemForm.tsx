@@ -15,6 +15,7 @@ import { mayUseBarcodes } from '../barcode-check'
 import { DetailsSection } from '../fields/DetailsSection'
 import { InventorySection } from '../fields/InventorySection'
 import { VariationsSection } from '../fields/VariationsSection'
+import type { InterruptedForm } from '../interrupted-form'
 import { type ItemFormValues, toItemForm } from '../item-form'
 import { ItemFormSheet } from '../ItemFormSheet'
 import { uploadImage } from '../upload-image'
@@ -28,6 +29,8 @@ interface EditItemFormProps extends PassedLists {
   /** As the form was opened with it: what differs from it is saved. */
   item: CatalogItem
   isRoute: boolean
+  /** Goes on with what was entered before. */
+  interrupted?: InterruptedForm
   /** After a save or a deletion. */
   onSaved: () => void
   onClose: () => void
@@ -35,13 +38,13 @@ interface EditItemFormProps extends PassedLists {
 
 const idsOf = (groups: readonly ModifierGroup[]) => groups.map(({ id }) => id)
 
-export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: EditItemFormProps) {
+export function EditItemForm({ item, isRoute, interrupted, onSaved, onClose, ...lists }: EditItemFormProps) {
   const itemId = item.id
   const [initial] = useState(() => toItemForm(item, isRoute))
   const editor = useItemEditor({
     ...{ ...lists, itemId, initial, isRoute },
+    ...{ entered: interrupted?.values, opened: item },
     isCreating: false,
-    itemRecipeId: item.recipe_id,
   })
   const { form, values, isRestaurant, complete, change } = editor
   const { isSubmitting } = useFormState({ control: form.control })
@@ -52,7 +55,8 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
   const storedGroups = useModifierGroupsForItem(itemId, hasModifiers).data
   // As they were when the user began to change them, whatever is read later.
   const [loadedGroups, setLoadedGroups] = useState(storedGroups)
-  const hasOtherGroups = haveModifierGroupsChanged(loadedGroups ?? [], values.groups)
+  const groupsBefore = loadedGroups ?? storedGroups ?? []
+  const hasOtherGroups = haveModifierGroupsChanged(groupsBefore, values.groups)
 
   const opened = complete(initial)
 
@@ -77,7 +81,7 @@ export function EditItemForm({ item, isRoute, onSaved, onClose, ...lists }: Edit
     }
     if (entered.groups && hasOtherGroups) {
       await linking
-        .mutateAsync({ itemId, groupIds: idsOf(entered.groups), loadedIds: idsOf(loadedGroups ?? []) })
+        .mutateAsync({ itemId, groupIds: idsOf(entered.groups), loadedIds: idsOf(groupsBefore) })
         .catch((error) => console.error('Error saving item modifier groups:', error))
     }
     if (isRoute) showAlert('Success', 'Item updated successfully.')

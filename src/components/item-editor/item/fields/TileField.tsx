@@ -4,16 +4,26 @@ import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 
 import { type PosTile, PosTileModal } from '../../PosTileModal'
+import { forgetInterruptedForm, keepInterruptedForm } from '../interrupted-form'
 import { TilePreview } from '../../tile/TilePreview'
 import type { ItemEditor } from '../useItemEditor'
 
-export function TileField({ editor: { values, isCreating, change } }: { editor: ItemEditor }) {
+export function TileField({ editor }: { editor: ItemEditor }) {
+  const { values, isCreating, isRoute, itemId, opened, form, change } = editor
   const { tile, name } = values
   const [isEditing, setEditing] = useState(false)
 
   // The editor knows only the files that were picked since it opened.
-  const take = (edited: PosTile) =>
-    change({ tile: edited.imageUri === tile.imageUri ? { ...edited, pickedFile: tile.pickedFile } : edited })
+  const withFile = (edited: PosTile) =>
+    edited.imageUri === tile.imageUri ? { ...edited, pickedFile: tile.pickedFile } : edited
+
+  function keep(edited: PosTile | null) {
+    if (isRoute) return
+    if (!edited) return forgetInterruptedForm()
+    const { categoryId, unitId } = values
+    const entered = { ...form.getValues(), categoryId, unitId, tile: withFile(edited) }
+    keepInterruptedForm({ itemId, opened, values: entered })
+  }
 
   return (
     <Column gap="xs">
@@ -25,8 +35,12 @@ export function TileField({ editor: { values, isCreating, change } }: { editor: 
           initialImageUri={tile.imageUri}
           initialColor={tile.color}
           initialLabel={tile.label}
-          onSave={take}
-          onClose={() => setEditing(false)}
+          onSave={(edited) => change({ tile: withFile(edited) })}
+          onTaking={keep}
+          onClose={() => {
+            keep(null)
+            setEditing(false)
+          }}
         />
       )}
     </Column>

@@ -1,4 +1,5 @@
 import { attachBluetooth } from '@/services/platform/device/bluetooth.node'
+import { pause } from '@/utils/time'
 
 import { attachRadio } from '@test/bluetooth'
 import { BluetoothDeviceService as bluetooth } from '.'
@@ -92,6 +93,24 @@ test('a printer is let go for other registers, but not between two prints', asyn
   expect(radio.connect).toHaveBeenCalledTimes(1)
   expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(true)
   await jest.advanceTimersByTimeAsync(1000)
+  expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(false)
+})
+
+test.each([
+  { why: 'and serves the next print', printsAgain: true },
+  { why: 'also when nobody prints any more', printsAgain: false },
+])('a connection that comes after it was given up is let go, $why', async ({ printsAgain }) => {
+  const radio = attachRadio([{ address: ADDRESS }])
+  const connect = radio.connect.getMockImplementation()!
+  radio.connect
+    .mockImplementationOnce((address) => pause(8000).then(() => connect(address)))
+    .mockRejectedValueOnce(new Error('Already attempting connection'))
+  expect((await after(7000, bluetooth.connectToDevice(ADDRESS))).success).toBe(false)
+  await jest.advanceTimersByTimeAsync(2000)
+  expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(true)
+  if (printsAgain) await bluetooth.writeToDevice(ADDRESS, 'A')
+  expect(radio.connect).toHaveBeenCalledTimes(2)
+  await jest.advanceTimersByTimeAsync(10_000)
   expect(await bluetooth.isAddressConnected(ADDRESS)).toBe(false)
 })
 

@@ -4,8 +4,9 @@ import {
   type BluetoothConnectOptions,
 } from '@/services/platform/device/bluetooth'
 import type { Wire } from '@/services/platform/device/wire'
+import { deviceEvents } from '@/services/platform/events'
 import { messageOf } from '@/utils/errors'
-import { pause } from '@/utils/time'
+import { pause, withTimeLimit } from '@/utils/time'
 
 import { createInbox, type Inbox } from '../bridge/conversation'
 import { toSingleBytes } from '../bridge/markup'
@@ -23,7 +24,13 @@ const BETWEEN_ATTEMPTS_MS = 350
 const WRITE_MS = 8000
 const READ_EVERY_MS = 50
 const ADVICE =
-  'Make sure the printer is paired in system Bluetooth settings, powered on, and not connected to another phone/tablet.'
+  'Make sure the printer is paired in system Bluetooth settings, powered on, and not connected to another phone/tablet'
+
+export const outOfReach = (cause: unknown): PrinterError =>
+  new PrinterError(`cannot be reached. ${ADVICE}`, 'absent', cause)
+
+/** For where there is room for the reason alone. */
+export const withoutAdvice = (reason: string): string => reason.replace(`. ${ADVICE}`, '')
 
 export async function isAddressConnected(given: string): Promise<boolean> {
   const address = normalizeBluetoothAddress(given)
@@ -48,11 +55,12 @@ async function connectToDeviceUnlocked(
   const bridge = findBluetooth()
   if (!bridge) return { success: false, error: 'Bluetooth connection not available in this build.' }
   try {
-    const entry = await withTimeout(
-      bridge.connect(address, options),
-      CONNECT_MS,
-      'Bluetooth connection timed out.',
-    )
+    const connecting = bridge.connect(address, options)
+    const entry = await withTimeLimit(connecting, CONNECT_MS, () => {
+      const tell = () => deviceEvents.emit('LATE_BLUETOOTH_CONNECTION', address)
+      connecting.then(tell, () => undefined)
+      throw new Error('Bluetooth connection timed out.')
+    })
     return { success: true, device: toDevice(entry, address) }
   } catch (error) {
     return { success: false, error: messageOf(error, 'Failed to connect to bluetooth device.') }
@@ -81,7 +89,7 @@ export async function connectToDeviceWithRetriesUnlocked(
     if (result.success) return result
     lastError = result.error
   }
-  return { success: false, error: `${lastError} ${ADVICE}` }
+  return { success: false, error: `${lastError} ${ADVICE}.` }
 }
 
 export async function ensureConnectedUnlocked(
@@ -145,7 +153,7 @@ export async function converseUnlocked<Result>(
   // Connecting ends a scan, and a kitchen ticket that waits for its printer would end each one.
   while (isCurrentlyScanning()) await pause(BETWEEN_ATTEMPTS_MS)
   const connection = await ensureConnectedUnlocked(address)
-  if (!connection.success) throw new PrinterError('cannot be reached', 'absent', connection.error)
+  if (!connection.success) throw outOfReach(connection.error)
   // Late answers to the one before.
   await bridge.read(address).catch(() => '')
   const inbox = createInbox()

@@ -1,5 +1,6 @@
 import { findBluetooth, type BluetoothEntry } from '@/services/platform/device/bluetooth'
-import { messageOf } from '@/utils/errors'
+import { getApiLevel } from '@/services/platform/device/permissions'
+import { codeOf, messageOf } from '@/utils/errors'
 import { withTimeLimit } from '@/utils/time'
 
 import { deduplicateDevices, toDevice, type BluetoothDevice } from './devices'
@@ -12,6 +13,12 @@ export interface BluetoothScanResult {
 
 /** Between asking for the end of a discovery and its answer. */
 const STOPPING_MS = 2000
+
+/** For whoever finds no printer: Android 10 and 11 refuse to search while Location is off, whatever the app may do. */
+export const findSearchAdvice = (): string =>
+  [29, 30].includes(getApiLevel())
+    ? 'Location must be switched on in the quick settings: without it, this Android finds no new Bluetooth devices.'
+    : ''
 
 let discovered: BluetoothDevice[] = []
 let isScanning = false
@@ -41,7 +48,9 @@ export async function startScan(seconds = 15): Promise<BluetoothScanResult> {
     discovered = toDevices(found)
     return { success: true, devices: getDiscoveredDevices() }
   } catch (error) {
-    return { success: false, devices: [], error: messageOf(error, 'Failed to scan for bluetooth devices.') }
+    const advice = codeOf(error) === 'DISCOVERY_FAILED' && findSearchAdvice()
+    const reason = advice || messageOf(error, 'Failed to scan for bluetooth devices.')
+    return { success: false, devices: [], error: reason }
   } finally {
     cleanup()
   }

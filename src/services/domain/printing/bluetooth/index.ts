@@ -1,6 +1,7 @@
 import { findBluetooth } from '@/services/platform/device/bluetooth'
 import { createTaskQueue, type TaskQueue } from '@/services/platform/device/task-queue'
 import type { Wire } from '@/services/platform/device/wire'
+import { deviceEvents } from '@/services/platform/events'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import type { Inbox } from '../bridge/conversation'
@@ -21,7 +22,14 @@ import {
   normalizeBluetoothAddress,
   type BluetoothConnectResult,
 } from './devices'
-import { cleanup, getDiscoveredDevices, isCurrentlyScanning, startScan, stopScan } from './discovery'
+import {
+  cleanup,
+  findSearchAdvice,
+  getDiscoveredDevices,
+  isCurrentlyScanning,
+  startScan,
+  stopScan,
+} from './discovery'
 import { getPairedDevices, pairDeviceUnlocked } from './pairing'
 
 /** A printer serves one device at a time: other registers get their turn after so long. */
@@ -52,6 +60,11 @@ const letGo = (address: string) =>
   void queues.get(address)?.(async () => {
     await disconnectFromDeviceUnlocked(address)
   })
+
+// It is let go as any other: whoever tries again within that time finds it open.
+deviceEvents.on('LATE_BLUETOOTH_CONNECTION', (address) =>
+  runBluetoothOperation(address, async () => undefined),
+)
 
 const queued =
   <Rest extends unknown[], Result>(operation: (address: string, ...rest: Rest) => Promise<Result>) =>
@@ -91,6 +104,7 @@ export const BluetoothDeviceService = {
   cleanup,
   isCurrentlyScanning,
   getDiscoveredDevices,
+  findSearchAdvice,
   isAddressConnected,
   isDeviceConnected: isAddressConnected,
 

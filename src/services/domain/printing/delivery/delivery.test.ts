@@ -207,6 +207,15 @@ describe('over Bluetooth', () => {
     expect(radio.printed).toEqual([])
   })
 
+  test('one that is out of reach comes with advice', async () => {
+    const { radio, print } = setUp('Classic', 0)
+    radio.connect.mockRejectedValue(new Error('Socket closed'))
+    radio.isConnected.mockResolvedValue(false)
+    await expect(print()).rejects.toThrow(
+      'Bluetooth Printer cannot be reached. Make sure the printer is paired in system Bluetooth settings, powered on, and not connected to another phone/tablet.',
+    )
+  })
+
   test('a printer that answers over Bluetooth is asked before and after', async () => {
     const { radio, print } = setUp('Classic', 0)
     const said: string[] = []

@@ -4,6 +4,7 @@ import { messageOf } from '@/utils/errors'
 import { pause } from '@/utils/time'
 
 import { BluetoothDeviceService } from '../bluetooth'
+import { outOfReach } from '../bluetooth/connections'
 import { toPrinterBytes, withReset } from '../bridge'
 import { toBluetoothClassicPayload, toSingleBytes } from '../bridge/markup'
 import { updatePrinterStatus } from '../saved-printers'
@@ -127,7 +128,7 @@ export async function printBluetoothEscpos(
       } catch (error) {
         // Its link had died unnoticed: the next way gets a new one.
         if (!isBusy(error)) throw error
-        if (index === ways.length - 1) throw new PrinterError('cannot be reached', 'absent', error)
+        if (index === ways.length - 1) throw outOfReach(error)
         console.warn('[ThermalPrinter] Bluetooth write failed:', error)
       }
     }

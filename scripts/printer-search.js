@@ -1,0 +1,38 @@
+// A config plugin for finding Bluetooth printers.
+const { AndroidConfig, withAndroidManifest } = require('expo/config-plugins')
+
+const mendLibrary = require('./mend-library')
+
+const SCAN = 'android.permission.BLUETOOTH_SCAN'
+
+/** Android 10 and 11 refuse a search while Location is off. It was waited for all the same, and no other could begin. */
+const withRefusalsTold = mendLibrary(
+  'react-native-bluetooth-classic',
+  'android/src/main/java/kjd/reactnative/bluetooth',
+  {
+    'RNBluetoothClassicModule.java': [
+      [
+        '            mAdapter.startDiscovery();',
+        `            if (!mAdapter.startDiscovery()) {
+                getReactApplicationContext().unregisterReceiver(mDiscoveryReceiver);
+                mDiscoveryReceiver = null;
+                promise.reject(Exceptions.DISCOVERY_FAILED.name(),
+                        Exceptions.DISCOVERY_FAILED.message("Android has refused it"));
+            }`,
+      ],
+    ],
+  },
+)
+
+/** Without the flag, Android 12 and later name no printer to an app that may not know where it is. */
+const withScanPermission = (config) =>
+  withAndroidManifest(config, (manifest) => {
+    const { modResults } = manifest
+    AndroidConfig.Permissions.ensurePermission(modResults, SCAN)
+    const permission = modResults.manifest['uses-permission'].find(({ $ }) => $['android:name'] === SCAN)
+    permission.$['android:usesPermissionFlags'] = 'neverForLocation'
+    return manifest
+  })
+
+module.exports = (config) => withScanPermission(withRefusalsTold(config))
+Object.assign(module.exports, { withRefusalsTold })
