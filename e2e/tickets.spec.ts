@@ -85,3 +85,58 @@ test('a table orders twice; its ticket is split, one part voided and the other p
   await send(page, 'Juice')
   await expect(page.getByRole('tab', { name: 'Window', exact: true })).toBeEnabled()
 })
+
+test('over a slow line, each table keeps its own order', async ({ page, context }) => {
+  const { office, add, read, location_id, openRegister } = await openStockedShop(
+    page,
+    [pilau, juice],
+    'Restaurant',
+  )
+  for (const name of ['Window', 'Door']) await add('pos_tables', { name, location_id })
+  await openRegister()
+  const detail = page.getByRole('dialog', { name: 'Ticket Details' })
+  await send(page, 'Pilau')
+  await tapTab(page, 'Window')
+  await tapButton(page, 'Save')
+
+  // The waiter does not wait for the ticket, and serves others.
+  await openTickets(page)
+  await tapButton(page, /^Window, /)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await context.route('**/rest/v1/tickets_with_team_info?*', async (route) => {
+    await released
+    await route.continue()
+  })
+  await tapButton(detail, 'Add Items')
+  await tapButton(detail, 'Close')
+  await tapTab(page, 'Checkout')
+  await tapItem(page, 'Juice')
+  release()
+  const recall = office.from('ticket_action_events').select('status')
+  await expect.poll(async () => (await recall.throwOnError()).data).toEqual([{ status: 'failed' }])
+  await send(page, 'Juice')
+  await expect(page.getByRole('heading', { name: 'New ticket' })).toBeVisible()
+  await tapTab(page, 'Door')
+  await tapButton(page, 'Save')
+
+  // The window table does not pay yet. Its ticket is still in the cart when others order.
+  await openTickets(page)
+  await tapButton(page, /^Window, /)
+  await tapButton(detail, 'Complete Ticket')
+  await tapButton(page.getByRole('dialog').filter({ hasText: 'Split amount' }), 'Close')
+  await tapTab(page, 'Checkout')
+  await expect(page.getByText(/^(• Window|Window \(1\))$/).filter({ visible: true })).toBeVisible()
+  await send(page, 'Juice')
+  await tapTab(page, 'No table')
+  await page.getByRole('textbox', { name: 'Ticket name' }).fill('Asha')
+  await tapButton(page, 'Update')
+  await tapButton(page, 'New order')
+  await expect
+    .poll(() => read('saved_orders', 'ticket_name,total_amount'))
+    .toEqual([
+      { ticket_name: 'Window', total_amount: 8000 },
+      { ticket_name: 'Door', total_amount: 6000 },
+      { ticket_name: 'Asha', total_amount: 3000 },
+    ])
+})

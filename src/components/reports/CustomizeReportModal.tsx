@@ -8,6 +8,7 @@ import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useIsInFront } from '@/hooks/useIsInFront'
+import { useToday } from '@/hooks/useNow'
 import type { CustomReportSelection, ReportScopeOption } from '@/types/report'
 
 import { DateRangeFields } from './filter/DateRangeFields'
@@ -50,7 +51,7 @@ function Editor({
   const [draft, setDraft] = useState(FIRST_DRAFT)
   const fields = { draft, onChange: (change: Partial<Draft>) => setDraft((held) => ({ ...held, ...change })) }
   const options = { all: [], teamMember, category, department }
-  const { selection, objection, ...preview } = readDraft(draft, options)
+  const { selection, objection, ...preview } = readDraft(draft, options, useToday())
 
   const apply = (
     <Button

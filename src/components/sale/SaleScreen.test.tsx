@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react-native'
 
 import { aCategory, anItem, aVariation } from '@test/catalog'
 import { aGroup, anOption } from '@test/modifiers'
@@ -9,6 +9,7 @@ import { renderScreen, resize } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 
 import { announceScan } from '@/components/item-editor/barcode-scans'
+import * as modifierReads from '@/services/domain/modifier-service'
 import { cacheRows } from '@/services/domain/shared/copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { asyncStore } from '@/services/platform/device/async-store'
@@ -305,6 +306,30 @@ test('a phone shows a list, and the way to the cart once there is something in i
   press(/^Chapati, /)
   press('2 items • $20.00')
   expect(screen.getByText('Current sale (1)')).toBeVisible()
+})
+
+test('a phone names the ticket in the cart: what is tapped next goes there', async () => {
+  const { cart } = await renderScreen(<POSScreen />, { size: { width: PHONE, height: 800 } })
+  press(/^Chapati, /)
+  act(() => cart.setState({ currentTicketId: 'T', currentTicketName: 'Table 2' }))
+  expect(within(screen.getByRole('button', { name: /1 item • / })).getByText('• Table 2')).toBeVisible()
+  act(() => cart.getState().clearCart())
+  press(/^Chapati, /)
+  expect(screen.queryByText('• Table 2')).toBeNull()
+})
+
+test('a tap that waits to know its options is no part of the next sale', async () => {
+  let tell = (_ids: string[]) => {}
+  const ids = new Promise<string[]>((resolve) => (tell = resolve))
+  jest.spyOn(modifierReads, 'getItemIdsWithModifiers').mockReturnValue(ids)
+  queryClient.removeQueries({ queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }) })
+  const { cart } = await renderScreen(<POSScreen />, { size: { width: TABLET, height: 800 } })
+  await screen.findByRole('button', { name: /^Chapati, / })
+  press(/^Chapati, /)
+  act(() => cart.getState().clearCart())
+  await act(async () => tell([]))
+  await screen.findByText('Chapati was not added: its sale has ended.')
+  expect(cart.getState().items).toEqual([])
 })
 
 test('a payment stays open when the window changes between a tablet and a phone', async () => {

@@ -3,15 +3,19 @@ import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 
 /** A ticket that is in the cart as it was loaded is safe. */
-const holdsUnsavedLines = ({ items, currentTicketId, originalTicketSnapshot }: POSCart): boolean =>
+export const holdsUnsavedLines = ({ items, currentTicketId, originalTicketSnapshot }: POSCart): boolean =>
   items.length > 0 && (!currentTicketId || haveTicketItemsChanged(originalTicketSnapshot, items))
 
-/** Asks before lines are lost that are saved nowhere but in the cart. True when the cart may be filled or emptied. */
-export async function mayReplaceCart(cart: CartStore): Promise<boolean> {
+/**
+ * Asks before lines are lost that are saved nowhere but in the cart. Gives what tells, when the cart is about to be filled
+ * or emptied, whether it still may be: what is rung up meanwhile is another order. False when the cart is to be kept.
+ */
+export async function mayReplaceCart(cart: CartStore): Promise<false | (() => boolean)> {
   const sale = cart.getState()
-  if (!holdsUnsavedLines(sale)) return true
+  const mayStill = () => cart.getState().items === sale.items || !holdsUnsavedLines(cart.getState())
+  if (!holdsUnsavedLines(sale)) return mayStill
   const { currentTicketId, currentTicketName: name } = sale
-  return confirm({
+  const isAgreed = await confirm({
     title: 'Unsaved order',
     message: currentTicketId
       ? `The cart holds changes of ${name ? `ticket "${name}"` : 'a ticket'} that are not saved. They are lost if you go on.`
@@ -20,4 +24,5 @@ export async function mayReplaceCart(cart: CartStore): Promise<boolean> {
     cancelText: 'Keep it',
     isDestructive: true,
   })
+  return isAgreed && mayStill
 }

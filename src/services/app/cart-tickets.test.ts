@@ -1,4 +1,5 @@
 import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { holdAnswers } from '@test/held-answers'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { changeElsewhere, loseNextAnswer, readBackendTicket } from '@test/ticket-shop'
 
@@ -184,6 +185,31 @@ test('a save whose answer was lost makes no second ticket; the next sale makes i
   await saveAsTicket(cart, table)
   expect(await shop.read('saved_orders')).toHaveLength(2)
 })
+
+test.each([
+  { why: 'more of the same guests', begin: () => undefined },
+  { why: 'the next order', begin: () => sale().clearCart() },
+])('what is rung up while an order is being saved stays: $why', async ({ begin }) => {
+  const { whenAsked, release } = holdAnswers('rpc/save_ticket_with_items')
+  const saving = saveAsTicket(cart, table)
+  await whenAsked()
+  begin()
+  sale().addItem(milk)
+  release()
+  expect((await saving)?.ticket.items).toHaveLength(1)
+  expect(sale().items).toMatchObject([{ name: 'Milk', quantity: 1 }])
+})
+
+// Its limit is the test's own.
+test('over a dead line, the first order is refused within 8 seconds', async () => {
+  const { release } = holdAnswers('rpc/save_ticket_with_items')
+  expect(await saveAsTicket(cart, table)).toBeNull()
+  expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
+  expect(await saveAsTicket(cart, table)).not.toBeNull()
+  release()
+  await reconnect()
+  expect(await shop.read('saved_orders')).toHaveLength(1)
+}, 15_000)
 
 const cutLine = () =>
   void jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))

@@ -31,6 +31,7 @@ import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketAnswer, TicketBundle, TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { messageOf, reasonOf } from '@/utils/errors'
 
+import { takePaidOff } from './checkout/end-sale'
 import { findSaleId } from './checkout/pushes/sale-id'
 import { inTurnOfSale, movePushesToTicket } from './checkout/pushes/saved-sale'
 import { offerNewOrder } from './closed-ticket'
@@ -195,7 +196,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
       )
     : null
   refreshTables()
-  sale.clearCart()
+  takePaidOff(cart, sale.items)
   return { ticket, printing }
 }
 
@@ -306,7 +307,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     const served = { ...ticket, ...(answer && whereaboutsOf(answer)) }
     const printing = request.autoPrint ? printUpdate(sale, served) : null
     refreshTables()
-    sale.clearCart()
+    takePaidOff(cart, sale.items)
     return {
       ...{ ticket: served, printing },
       contradictsSlips: printing !== null && contradictsSlips(originalTicketSnapshot, sale.items),

@@ -9,6 +9,13 @@ export function addedLinesOf(items: readonly CartLine[]): CartLine[] {
   return linesBeyond(items, loaded)
 }
 
+/** What was added to the ticket in the cart is an order of other guests, who have nothing to do with its customer. */
+export function beginOtherOrder(cart: CartStore): void {
+  const { items, selectedCustomer, originalTicketFields, startOverWith } = cart.getState()
+  startOverWith(addedLinesOf(items))
+  if (selectedCustomer?.id === originalTicketFields?.customer_id) cart.getState().setSelectedCustomer(null)
+}
+
 const TITLES = { paid: 'Already completed', voided: 'Ticket voided', merged: 'Ticket merged' }
 
 /**

@@ -173,8 +173,9 @@ export const getPendingAddItemsAuthorization = (ticketId: string): string | null
 export const hasApprovedAddItems = (ticketId: string): boolean =>
   Boolean(findAddItemsAuthorization(ticketId)?.approvedBy)
 
-export function consumeAddItemsAuthorization(ticketId: string): string | null {
+/** With an event, only that one's: a slow step must not take away the leave that was given after it. */
+export function consumeAddItemsAuthorization(ticketId: string, ofEvent?: string): string | null {
   const eventId = getPendingAddItemsAuthorization(ticketId)
-  addItemsAuthorizations.delete(ticketId)
+  if (!ofEvent || ofEvent === eventId) addItemsAuthorizations.delete(ticketId)
   return eventId
 }

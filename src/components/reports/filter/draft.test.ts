@@ -16,6 +16,7 @@ test.each([
 ])('$why: refused is $isRefused', ({ endsAt, days, isRefused }) => {
   const times = { start: { hours: 18, minutes: 0 }, end: { hours: endsAt, minutes: 0 } }
   const draft = { ...FIRST_DRAFT, preset: 'custom', isAllDay: false, days, ...times } as const
-  const { selection, objection } = readDraft(draft, { all: [], teamMember: [], category: [], department: [] })
+  const options = { all: [], teamMember: [], category: [], department: [] }
+  const { selection, objection } = readDraft(draft, options, Date.parse('2026-03-07'))
   expect([!selection, Boolean(objection)]).toEqual([isRefused, isRefused])
 })

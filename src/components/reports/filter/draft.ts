@@ -54,8 +54,12 @@ export const FIRST_DRAFT: Draft = {
 }
 
 /** What the preview shows of a draft, and what Apply hands back, or why it cannot yet. */
-export function readDraft({ preset, isAllDay, scopeType, ...draft }: Draft, options: ScopeOptions) {
-  const range = preset === 'custom' ? rangeOf(draft.days) : resolvePresetRange(preset)
+export function readDraft(
+  { preset, isAllDay, scopeType, ...draft }: Draft,
+  options: ScopeOptions,
+  today: number,
+) {
+  const range = preset === 'custom' ? rangeOf(draft.days) : resolvePresetRange(preset, new Date(today))
   const [startTime, endTime] = [timeText(draft.start), timeText(draft.end)]
   const title = range && buildRangeTitle(range.startDate, range.endDate, isAllDay, startTime, endTime)
   const option = options[scopeType].find(({ id }) => id === draft.scopeIds[scopeType])

@@ -1,7 +1,8 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
-import { answerAlert, toasts } from '@test/notices'
+import { holdAnswers } from '@test/held-answers'
+import { alerts, answerAlert, toasts } from '@test/notices'
 import { startPrinter } from '@test/printer'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
@@ -9,6 +10,7 @@ import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
+import { ticketService } from '@/services/domain/ticket-service'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
@@ -141,6 +143,50 @@ describe('a table that another register takes while the dialog is open', () => {
     expect(await stored()).toHaveLength(2)
   })
 })
+
+test.each([
+  {
+    answer: 'New order',
+    told: 'saved',
+    window: { ticket_name: 'Window', total_amount: 300 },
+    door: { ticket_name: 'Door', total_amount: 1250.5, customer_id: null },
+  },
+  {
+    answer: 'Move ticket',
+    told: 'updated',
+    window: undefined,
+    door: { ticket_name: 'Door', total_amount: 1550.5 },
+  },
+])(
+  'new dishes for another table, while a ticket is still in the cart: $answer',
+  async ({ answer, told, window, door }) => {
+    const { cart, here, order } = await openCart()
+    const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+    await shop.add('pos_tables', { ...here, name: 'Door' })
+    const customer_id = await shop.add('customers', { user_id: shop.userId, first_name: 'Asha' })
+    const ticket = { ...here, table_id, customer_id, ticket_name: 'Window', total_amount: 300 }
+    const id = await shop.add('saved_orders', ticket)
+    await shop.add('saved_order_items', {
+      ...{ saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 },
+    })
+    await act(() => cart.getState().recallOrder(id))
+    order()
+    await press('Send')
+    await press('Door', 'tab')
+    await press('Update')
+    expect(await answerAlert('Cancel')).toEqual({
+      title: 'Whose order is this?',
+      message:
+        '"Window" is still in the cart. Does it move to "Door" with what was added (1 × Pilau), or is that a new order? The ticket then stays as it was.',
+    })
+    expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', total_amount: 300 }])
+    await press('Update')
+    await answerAlert(answer)
+    await screen.findByText(new RegExp(`^Ticket "Door" has been ${told} successfully`))
+    expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([door])
+    expect(await shop.read('saved_orders', { table_id })).toMatchObject(window ? [window] : [])
+  },
+)
 
 test('tables that come late are announced and find their place kept', async () => {
   await openCart()
@@ -337,6 +383,45 @@ test('a round that another register has added is not left out of the charge unno
   await screen.findByText('Bar 2 (2)')
   await press(/^Charge .*600/)
   await screen.findByText('Split amount')
+})
+
+test('what is rung up while a ticket is loaded again stays', async () => {
+  const { cart, here, order } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  await shop.add('saved_order_items', round)
+  await press(/^Charge/)
+  await waitFor(() => expect(alerts()).toHaveLength(1))
+  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+  const loading = jest.spyOn(cart.getState(), 'recallOrder')
+  await answerAlert('Reload')
+  await act(whenAsked)
+  act(() => cart.getState().clearCart())
+  order()
+  release()
+  expect(await act(() => loading.mock.results[0]!.value)).toBe(false)
+  expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [{ name: 'Pilau' }] })
+})
+
+test('a payment that was asked for over a slow line does not come up over what the cashier went on to', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
+  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+  const reading = jest.spyOn(ticketService, 'findLatestTicket')
+  await press(/^Charge/)
+  await act(whenAsked)
+  await press('Actions')
+  await press('Add customer')
+  release()
+  await act(() => reading.mock.results[0]!.value)
+  expect(screen.queryAllByText('Split amount').length).toBe(0)
 })
 
 test('nor is a line charged that another register has moved to another ticket', async () => {

@@ -17,6 +17,7 @@ import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsS
 import { SaveTicketModal } from './SaveTicketModal'
 import { mayShareTable } from './taken-table'
 import { tellTicketStored } from './ticket-notices'
+import { settleWhoseOrder } from './whose-order'
 
 interface SaveTicketFlowProps {
   onClose: () => void
@@ -29,7 +30,7 @@ interface SaveTicketFlowProps {
 export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProps) {
   const cart = use(POSCartContext)!
   // As it was opened: the sheet must not turn into "New ticket" when the save empties the cart.
-  const [held] = useState(cart.getState)
+  const [held, setHeld] = useState(cart.getState)
   const isUpdating = held.currentTicketId !== null
   const locationId = useCurrentLocation()?.id
   const memberName = useCurrentTeamMember()?.preferred_name
@@ -41,27 +42,34 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   // A ref, because the second tap of a double tap comes before the next drawing.
   const isSaving = useRef(false)
   const approval = useRef<string>(undefined)
-  const sharedTable = useRef<string>(undefined)
+  const settled = useRef<string>(undefined)
 
   /** Asked once: the same save comes again after a manager's approval. */
-  async function mayGoToTable({ tableId }: TicketRequest) {
-    if (!tableId || tableId === held.currentTicketTableId || tableId === sharedTable.current) return true
+  async function mayGoThere(request: TicketRequest) {
+    const { name, tableId } = request
+    const place = tableId ?? name
+    if (place === settled.current) return true
+    if (!(await settleWhoseOrder(cart, request))) return false
+    const { currentTicketId, currentTicketTableId, getNewTicketId } = cart.getState()
+    if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
     // A try whose answer was lost may have put this very ticket there.
-    const mayGo = await mayShareTable(tableId, held.currentTicketId ?? cart.getState().getNewTicketId())
-    if (mayGo) sharedTable.current = tableId
-    return mayGo
+    const isShared = tableId && tableId !== currentTicketTableId
+    if (isShared && !(await mayShareTable(tableId, currentTicketId ?? getNewTicketId()))) return false
+    settled.current = place
+    return true
   }
 
   async function finishSaveTicket(request: TicketRequest) {
-    if (!(await mayGoToTable(request))) return
-    const stored = await (isUpdating ? updateTicket : saveAsTicket)(cart, request)
+    if (!(await mayGoThere(request))) return
+    const isUpdate = cart.getState().currentTicketId !== null
+    const stored = await (isUpdate ? updateTicket : saveAsTicket)(cart, request)
     if (!stored) return
     const { ticket } = stored
     const listed = { ...ticket, ticketId: ticket.id }
-    if (isUpdating) listUpdated.mutate(listed)
+    if (isUpdate) listUpdated.mutate(listed)
     else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
     onSaved()
-    void tellTicketStored(stored, isUpdating, onToast)
+    void tellTicketStored(stored, isUpdate, onToast)
   }
 
   async function handleSaveTicket(request: TicketRequest) {

@@ -1,5 +1,6 @@
 import type { User } from '@supabase/supabase-js'
-import { act, renderHook } from '@testing-library/react-native'
+import { act } from '@testing-library/react-native'
+import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 
@@ -28,16 +29,22 @@ function openCart() {
   const wrapper = ({ children }: { children: ReactNode }) => (
     <POSCartContext value={cart}>{children}</POSCartContext>
   )
-  const { result } = renderHook(() => useCharge((payment) => collected.push(payment)), {
-    wrapper,
-  })
+  const button: Partial<ReturnType<typeof useCharge>> = {}
+  function Button() {
+    Object.assign(
+      button,
+      useCharge((payment) => collected.push(payment)),
+    )
+    return null
+  }
+  renderRouter({ index: Button }, { wrapper })
   return {
     change: (edit: (cart: POSCart) => void) => act(() => edit(cart.getState())),
     holdTicket: () => act(() => cart.setState({ currentTicketId: 'table-4' })),
     items: () => cart.getState().items,
     collected,
-    charge: () => result.current.handleChargePress(),
-    isRefused: () => result.current.isRefused,
+    charge: () => button.handleChargePress!(),
+    isRefused: () => button.isRefused,
   }
 }
 

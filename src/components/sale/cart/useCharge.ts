@@ -2,6 +2,7 @@ import { use, useRef, useState } from 'react'
 
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { useWanted } from '@/hooks/useWanted'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
 import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
@@ -58,6 +59,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const beginPayment = useBeginPayment()
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
+  const begin = useWanted()
   const collectCart = () => collect(paymentContextOf(cart.getState()))
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
@@ -72,9 +74,11 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
 
   async function chargeTicket(id: string) {
+    const isWanted = begin()
+    // While the backend or the cashier is asked, the cart may be cleared, or left for another ticket.
+    const isStillDue = () => isWanted() && cart.getState().currentTicketId === id
     const ticket = await findTicketInTime(id)
-    // The cart may have been cleared while the backend was asked.
-    if (cart.getState().currentTicketId !== id) return
+    if (!isStillDue()) return
     if (ticket && findClosureNotice(ticket)) {
       const hasAdded = addedLinesOf(cart.getState().items).length > 0
       if (!hasAdded) return void refuseIfClosed(ticket)
@@ -82,16 +86,20 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
     const needsPin = isLessThanBilled(cart.getState()) && cart.getState().items !== approved.current
-    if (needsPin && (await isChangeProtected(cart, id, ticket))) return setAskedFor(id)
+    const isAsked = needsPin && (await isChangeProtected(cart, id, ticket))
+    if (!isStillDue()) return
+    if (isAsked) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
+    const { items } = cart.getState()
+    const isLeftAlone = () => isStillDue() && cart.getState().items === items
     showAlert(
       'Ticket changed',
       'This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.',
       [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Charge anyway', style: 'destructive', onPress: charge },
-        { text: 'Reload', onPress: () => void cart.getState().recallOrder(id) },
+        { text: 'Reload', onPress: () => void cart.getState().recallOrder(id, isLeftAlone) },
       ],
     )
   }

@@ -9,11 +9,12 @@ import { numberFormat } from '@/utils/number-format'
 
 export const CART_BUTTON_HEIGHT = 52
 
-/** The way to the cart on a phone. */
+/** The way to the cart on a phone. It names the ticket that the cart holds: what is tapped next goes there. */
 export function CartButton({ onPress }: { onPress: () => void }) {
   const { primary, onPrimary } = usePalette()
   const formatMoney = useCurrencyFormatter()
   const total = usePOSCart((cart) => cart.total)
+  const ticketName = usePOSCart((cart) => cart.currentTicketName)
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
   if (count === 0) return null
 
@@ -23,9 +24,14 @@ export function CartButton({ onPress }: { onPress: () => void }) {
       onPress={onPress}
       style={[styles.button, { backgroundColor: primary }]}
     >
-      <Text numberOfLines={1} style={[styles.label, { color: onPrimary }]}>
+      <Text numberOfLines={1} style={[styles.label, styles.figures, { color: onPrimary }]}>
         {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(total)}`}
       </Text>
+      {ticketName && (
+        <Text numberOfLines={1} style={[styles.label, styles.ticket, { color: onPrimary }]}>
+          {`• ${ticketName}`}
+        </Text>
+      )}
     </PressableOpacity>
   )
 }
@@ -37,9 +43,14 @@ const styles = StyleSheet.create({
     right: 0,
     bottom: 0,
     height: CART_BUTTON_HEIGHT,
+    flexDirection: 'row',
+    gap: 4,
     alignItems: 'center',
     justifyContent: 'center',
     paddingHorizontal: 16,
   },
   label: { fontSize: 16, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
+  // The name gives way to them.
+  figures: { flexShrink: 0 },
+  ticket: { flexShrink: 1 },
 })

@@ -2,6 +2,7 @@ import { use, useCallback, useRef, useState } from 'react'
 
 import { useItemIdsWithModifiers } from '@/hooks/queries/useModifiers'
 import { POSCartContext, usePOSCart } from '@/hooks/usePOSCart'
+import { showFailure } from '@/services/domain/app-functions'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import type { CatalogItem } from '@/types/catalog'
@@ -41,7 +42,10 @@ export function useItemTap() {
 
   const tapItem = useCallback(
     async (item: CatalogItem) => {
+      const findSale = () => cart!.getState().getNewTicketId()
+      const sale = findSale()
       const itemIdsWithModifiers = known ?? (await askOnce())
+      if (sale !== findSale()) return showFailure(`${item.name} was not added: its sale has ended.`)
       const outcome = outcomeOfTap(item, {
         hasModifiers: itemIdsWithModifiers?.has(item.id) ?? false,
         allowOutOfStockSales: useCheckoutSettingsStore.getState().allowOutOfStockSales,

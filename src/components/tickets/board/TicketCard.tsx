@@ -11,6 +11,8 @@ import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useUpdateTicketItemStatus } from '@/hooks/queries/useTicketWrites'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useNow } from '@/hooks/useNow'
+import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import { showAlert } from '@/services/platform/device/alert'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
@@ -41,6 +43,7 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const isCompleted = ticket.status === 'completed'
   const isUnsent = ticket.sync_status === 'pending'
   const [title, code] = [ticketTitle(ticket), formatDisplayTicketId(ticket)]
+  const age = formatTimeAgo(ticket.created_at, useNow())
   const open = () => showDetail(ticket)
 
   function handleItemStatusChange({ id, status }: TicketLine) {
@@ -57,7 +60,7 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
         <PaperHead
           title={title}
           subtitle={ticketSubtitle(ticket)}
-          age={ticket.formattedTime}
+          age={age}
           tone={isCompleted ? 'success' : undefined}
         >
           {ticket.created_by_name ? (

@@ -6,6 +6,8 @@ import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useNow } from '@/hooks/useNow'
+import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { TicketWithItems } from '@/types/ticket'
 
@@ -27,6 +29,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
   const lines = listLinesOf(ticket.items, departmentIds)
   const hiddenCount = ticket.items.length - lines.length
   const subtitle = ticketSubtitle(ticket)
+  const age = formatTimeAgo(ticket.created_at, useNow())
   return (
     <>
       <Column gap="xs">
@@ -38,7 +41,7 @@ export function TicketFacts({ ticket }: { ticket: TicketWithItems }) {
             <StatusBadge label="OFFLINE SYNC" tone="warning" icon="cloud-offline-outline" />
           )}
         </Row>
-        <Label tone="muted">{`Created ${ticket.formattedTime}`}</Label>
+        <Label tone="muted">{`Created ${age}`}</Label>
         {ticket.created_by_name ? <Label tone="muted">{`Server: ${ticket.created_by_name}`}</Label> : null}
         <Label tone="muted">{`Source: ${ticket.ticket_source === 'online' ? 'Online Order' : 'POS Station'}`}</Label>
       </Column>

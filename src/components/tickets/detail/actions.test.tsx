@@ -1,7 +1,8 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
-import { answerAlert } from '@test/notices'
+import { holdAnswers } from '@test/held-answers'
+import { alerts, answerAlert } from '@test/notices'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { refuseReads } from '@test/refused-reads'
@@ -241,8 +242,9 @@ describe('completing', () => {
   })
 })
 
+const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 500, track_stock: false })] })
+
 describe('with an order in the cart that is saved nowhere', () => {
-  const tea = anItem({ name: 'Tea', variations: [aVariation({ price: 500, track_stock: false })] })
   const names = (cart: CartStore) => cart.getState().items.map(({ name }) => name)
 
   test.each(['Add Items', 'Complete Ticket'])('%s asks before it is dropped', async (button) => {
@@ -281,6 +283,28 @@ describe('with an order in the cart that is saved nowhere', () => {
     await answerAlert('Keep it')
     expect(names(cart)).toEqual(['Pilau', 'Tea'])
     expect(await shop.read('saved_orders')).toHaveLength(1)
+  })
+})
+
+describe('over a slow line, the waiter closes the ticket and rings up the next guests', () => {
+  test.each([
+    { comes: 'the leave', table: 'rpc/authorize_ticket_action' },
+    { comes: 'the ticket', table: 'tickets_with_team_info' },
+  ])('"Add Items" leaves their order alone when $comes', async ({ table }) => {
+    const { shop, id, cart, router } = await openWindow()
+    const { whenAsked, release } = holdAnswers(table)
+    await press('Add Items')
+    await act(whenAsked)
+    await press('Close')
+    act(() => void cart.getState().addItem(tea))
+    await act(async () => release())
+    await waitFor(async () =>
+      expect(await shop.read('ticket_action_events')).toMatchObject([{ status: 'failed' }]),
+    )
+    expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [{ name: 'Tea' }] })
+    expect(router.navigate).not.toHaveBeenCalled()
+    expect(alerts()).toEqual([])
+    expect(getPendingAddItemsAuthorization(id)).toBeNull()
   })
 })
 

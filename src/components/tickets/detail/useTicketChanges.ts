@@ -2,7 +2,7 @@ import { router } from 'expo-router'
 import { use } from 'react'
 
 import { mayChangePartPaid } from '@/components/sale/chargeable-ticket'
-import { mayReplaceCart } from '@/components/sale/unsaved-order'
+import { holdsUnsavedLines, mayReplaceCart } from '@/components/sale/unsaved-order'
 import { SALE_SCREEN } from '@/constants/routes'
 import { enrichTicketBundle } from '@/hooks/queries/tickets/optimistic'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
@@ -22,6 +22,7 @@ import { useViewer } from '../board/useViewer'
 import type { SplitRequest } from '../dialogs/split-plan'
 import type { VoidChoice } from '../dialogs/void-reasons'
 import { hideDetail, showDetail } from './selection'
+import { useRecall } from './useRecall'
 import type { Authorize } from './useTicketGuard'
 
 /**
@@ -64,38 +65,39 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   const viewer = useViewer()
   const { memberId = null } = viewer
   const [merge, split, status] = [useMergeTickets(), useSplitTicket(), useUpdateTicketStatus()]
+  const recall = useRecall(authorize, ['Error', 'Failed to load ticket for editing.'])
 
-  const holdsTicketOf = (ticketIds: string[]) => ticketIds.includes(cart.getState().currentTicketId ?? '')
-
-  /** A cart that still held the old lines would charge them, or save them again. */
-  function releaseOldLines(...ticketIds: string[]) {
-    if (holdsTicketOf(ticketIds)) cart.getState().clearCart()
-    refreshTables()
+  /**
+   * Asks before unsaved changes of these tickets are lost. Gives what lets go of their old lines once they are changed: a
+   * cart that still held them would charge them, or save them again. What was rung up meanwhile stays.
+   */
+  async function askForRelease(...ticketIds: string[]): Promise<false | (() => void)> {
+    const holdsOne = () => ticketIds.includes(cart.getState().currentTicketId ?? '')
+    const mayReplace = holdsOne() ? await mayReplaceCart(cart) : () => !holdsUnsavedLines(cart.getState())
+    return (
+      mayReplace &&
+      (() => {
+        if (holdsOne() && mayReplace()) cart.getState().clearCart()
+        refreshTables()
+      })
+    )
   }
 
   async function handleUpdateTicket() {
     if (!canAccessTicket(ticket, viewer))
       return showAlert('Access Denied', "You don't have permission to update tickets.")
-    if (!(await mayReplaceCart(cart))) return
-    const approval = await authorize('add_items', ticket)
-    if (!approval) return
-    const isRecalled = await cart.getState().recallOrder(ticket.id)
-    void markTicketActionResult(approval.eventId, isRecalled ? 'succeeded' : 'failed')
-    if (!isRecalled) {
-      consumeAddItemsAuthorization(ticket.id)
-      return showAlert('Error', 'Failed to load ticket for editing.')
-    }
+    if (!(await recall(ticket))) return
     hideDetail(ticket.id)
     router.navigate(SALE_SCREEN)
   }
 
   async function handleConfirmMerge(source: TicketWithItems) {
-    if (holdsTicketOf([ticket.id, source.id]) && !(await mayReplaceCart(cart))) return false
-    if (!(await mayChangePartPaid('Merge', ticket, source))) return false
+    const release = await askForRelease(ticket.id, source.id)
+    if (!release || !(await mayChangePartPaid('Merge', ticket, source))) return false
     const input = { targetId: ticket.id, sourceId: source.id, voidedBy: memberId }
     const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
     if (!result) return false
-    releaseOldLines(ticket.id, source.id)
+    release()
     const merged = enrichTicketBundle(result.target.ticket, result.target.items, [ticket, source])
     showDetail(merged)
     const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(merged)}.`
@@ -105,12 +107,12 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   }
 
   async function handleConfirmSplit(request: SplitRequest) {
-    if (holdsTicketOf([ticket.id]) && !(await mayReplaceCart(cart))) return false
-    if (!(await mayChangePartPaid('Split', ticket))) return false
+    const release = await askForRelease(ticket.id)
+    if (!release || !(await mayChangePartPaid('Split', ticket))) return false
     const input = { ...request, ticketId: ticket.id, createdBy: memberId }
     const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
     if (!result) return false
-    releaseOldLines(ticket.id)
+    release()
     showDetail(enrichTicketBundle(result.source.ticket, result.source.items, [ticket]))
     showToast(`Created ${formatDisplayTicketId(result.newTicket.ticket)}.`)
     return true
@@ -118,10 +120,11 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
 
   /** Answers whether it is voided. Throws when that fails; the write has told of it. */
   async function confirmVoidTicket({ code, note }: VoidChoice) {
-    if (!(await mayChangePartPaid('Void', ticket))) return false
+    const release = await askForRelease(ticket.id)
+    if (!release || !(await mayChangePartPaid('Void', ticket))) return false
     const reason = { voidReasonCode: code, voidReasonNote: note, voidedBy: memberId }
     await status.mutateAsync({ ticketId: ticket.id, status: 'void', ...reason })
-    releaseOldLines(ticket.id)
+    release()
     hideDetail(ticket.id)
     return true
   }

@@ -7,6 +7,7 @@ import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import type { useTransactions } from '@/hooks/queries/useTransactions'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useToday } from '@/hooks/useNow'
 import { saleKeyOf } from '@/services/domain/transactions/history'
 import type { TransactionRecord } from '@/types/transaction'
 
@@ -38,6 +39,7 @@ export function TransactionList({ history, records, selected, onSelect }: Transa
   const { isLoading, isLoadingMore, error, hasMore, online, loadMore, refresh } = history
   const formatPrice = useCurrencyFormatter()
   const { modalMutedSurface } = usePalette()
+  const today = useToday()
   const hasRecords = records.length > 0
   return (
     <>
@@ -50,7 +52,7 @@ export function TransactionList({ history, records, selected, onSelect }: Transa
       <QueryList
         isLocal
         query={{ data: records, isPending: isLoading, isError: error !== null, error, refetch: refresh }}
-        rows={toDaySections(records)}
+        rows={toDaySections(records, today)}
         keyOf={(row) => (row.type === 'header' ? row.title : saleKeyOf(row.data))}
         getItemType={(row) => row.type}
         renderRow={(row) =>

@@ -14,7 +14,7 @@ test('days are local days, and equal dates of two years stay apart', () => {
   ]
   const sections = toDaySections(
     times.map((created_at, id) => aTransaction({ id, created_at })),
-    new Date(2025, 2, 17, 12),
+    new Date(2025, 2, 17, 12).getTime(),
   )
   expect(sections.map((row) => (row.type === 'header' ? row.title : row.data.id))).toEqual([
     ...['Today', 0, 'Yesterday', 1],

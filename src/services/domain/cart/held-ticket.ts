@@ -32,8 +32,11 @@ export interface TicketToHold {
 }
 
 export interface TicketActions {
-  /** Loads a ticket to be changed or charged. False when it is refused; the cashier knows why by then. */
-  recallOrder: (ticketId: string) => Promise<boolean>
+  /**
+   * Loads a ticket to be changed or charged. False when it is refused, and the cashier knows why by then; also when the
+   * cart may not take it any more once it has come.
+   */
+  recallOrder: (ticketId: string, mayTake?: () => boolean) => Promise<boolean>
   /** The cart holds the ticket at once. Answers the lines to hand to the payment: with their taxes and their ticket. */
   prepareTicketForPayment: (ticket: TicketToHold) => Promise<CartLine[]>
   hideCurrentTicketFromOpenList: () => Promise<void>
@@ -131,10 +134,11 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
 }
 
 export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
-  async recallOrder(ticketId) {
+  async recallOrder(ticketId, mayTake = () => true) {
     if (!useAuthStore.getState().user) return false
     try {
       const sale = await loadTicket(ticketId)
+      if (!mayTake()) return false
       if (typeof sale === 'string') {
         showAlert('Error', sale)
         return false
@@ -144,7 +148,7 @@ export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
       return true
     } catch (error) {
       console.error('Error recalling order:', error)
-      showAlert('Recall Failed', reasonOf(error, 'Could not recall the saved order.'))
+      if (mayTake()) showAlert('Recall Failed', reasonOf(error, 'Could not recall the saved order.'))
       return false
     }
   },

@@ -18,18 +18,21 @@ export const getTables = (
 ): Promise<Table[]> => listRecords('tables', { includeInactive, floorId, locationId })
 
 const patienceMs = 2000
+/** Of the 8 seconds that a waiter is kept for an order, the rest is for its save. */
+const LOOK_MS = 1000
 
 /**
  * The list of the tickets tab: it knows what this device has saved or paid and not pushed yet, and what it reads
  * stays at hand offline. A cashier may be waiting for a table, so over a dead link the device answers.
  */
-async function listOpenTickets(userId: string, locationId?: string | null): Promise<TicketWithItems[]> {
+async function listOpenTickets(
+  userId: string,
+  { locationId, withinMs = patienceMs }: { locationId?: string | null; withinMs?: number },
+): Promise<TicketWithItems[]> {
   const list = (isOnline: boolean) =>
     fetchTicketsCacheFirst(userId, { status: 'active', locationId }, isOnline)
   try {
-    return (
-      (await withTimeLimit(list(await mayDeviceBeOnline()), patienceMs, () => null)) ?? (await list(false))
-    )
+    return (await withTimeLimit(list(await mayDeviceBeOnline()), withinMs, () => null)) ?? (await list(false))
   } catch (error) {
     console.error('Failed to resolve open tickets for tables', error)
     return []
@@ -37,7 +40,7 @@ async function listOpenTickets(userId: string, locationId?: string | null): Prom
 }
 
 export async function listTicketsAtTable(tableId: string): Promise<TicketWithItems[]> {
-  const tickets = await listOpenTickets(await requireUserId())
+  const tickets = await listOpenTickets(await requireUserId(), { withinMs: LOOK_MS })
   return tickets.filter(({ table_id }) => table_id === tableId)
 }
 
@@ -46,7 +49,7 @@ export async function getTablesWithStatus(locationId?: string | null): Promise<T
   const userId = await requireUserId()
   const tables = await getTables(false, null, locationId)
   if (tables.length === 0) return []
-  const tickets = await listOpenTickets(userId, locationId)
+  const tickets = await listOpenTickets(userId, { locationId })
   return tables.map((table) => {
     const openTickets = tickets.filter(({ table_id }) => table_id === table.id)
     const isOccupied = openTickets.length > 0

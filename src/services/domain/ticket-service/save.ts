@@ -1,3 +1,4 @@
+import { noAnswer } from '@/services/platform/backend-fetch'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { supabase } from '@/services/platform/supabase'
@@ -11,6 +12,7 @@ import type {
   TicketSaveInput,
 } from '@/types/ticket'
 import { toCents } from '@/utils/money'
+import { withTimeLimit } from '@/utils/time'
 
 import { changedFieldsOf } from './change-log'
 import {
@@ -65,6 +67,12 @@ const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof bui
 }
 
 /**
+ * A waiter stands by, and with the look at the table before it nobody waits longer than 8 seconds. An answer that comes
+ * later is not heard: by then the device may keep a newer change.
+ */
+const SAVE_PATIENCE_MS = 7000
+
+/**
  * Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. When
  * the ticket was merged away meanwhile, `moved_to` is the one that has the lines.
  */
@@ -74,12 +82,14 @@ export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAn
     buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
   const { loaded, changeId, earlierIds } = input
   const sent = toLines(input.items)
-  const { data, error } = await supabase.rpc('save_ticket_with_items', {
+  const saving = supabase.rpc('save_ticket_with_items', {
     p_ticket: loaded?.fields ? toChangedPayload(input, payload) : payload,
     p_items: sent,
     ...(loaded && { p_loaded: toLines(loaded.items) as unknown as Json }),
     ...(changeId && { p_change_id: changeId, p_earlier_ids: [...(earlierIds ?? [])] }),
   })
+  const noAnswerYet = () => ({ data: null, error: noAnswer() })
+  const { data, error } = await withTimeLimit(saving, SAVE_PATIENCE_MS, noAnswerYet)
   if (error) {
     console.error('[TicketService] Online ticket save failed:', error)
     throw error

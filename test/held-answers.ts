@@ -1,0 +1,21 @@
+const realFetch = globalThis.fetch
+
+function aSignal() {
+  let give = () => {}
+  const given = new Promise<void>((resolve) => (give = resolve))
+  return { given, give }
+}
+
+/** The answers to requests for this table or "rpc/…" are on their way from `whenAsked` until `release`. */
+export function holdAnswers(table: string) {
+  const [asked, released] = [aSignal(), aSignal()]
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const answer = await realFetch(address, request)
+    if (new URL(String(address)).pathname === `/rest/v1/${table}`) {
+      asked.give()
+      await released.given
+    }
+    return answer
+  })
+  return { whenAsked: () => asked.given, release: released.give }
+}
