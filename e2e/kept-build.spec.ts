@@ -58,3 +58,21 @@ test('new settings and a new build replace what is kept at the next start', asyn
     expect(await page.evaluate(() => crossOriginIsolated)).toBe(true)
   }
 })
+
+test('an open page keeps the files of its build until it is gone', async ({ page }) => {
+  const first = await serve('first', 'here')
+  await page.goto(`http://127.0.0.1:${first.port}/`)
+  await expect.poll(() => keptScripts(page)).toEqual(['first.js'])
+  await first.stop()
+  const second = await serve('second', 'here', first.port)
+  await page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()))
+  await expect.poll(() => keptScripts(page)).toContain('second.js')
+  const isThere = () => page.evaluate(async () => (await fetch('/_expo/first.js', { cache: 'no-store' })).ok)
+  expect(await isThere()).toBe(true)
+
+  await page.reload()
+  await expect(page).toHaveTitle('second here')
+  await expect.poll(() => keptScripts(page)).toEqual(['second.js'])
+  expect(await isThere()).toBe(false)
+  await second.stop()
+})

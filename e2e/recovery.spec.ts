@@ -1,7 +1,8 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Page, test } from '@playwright/test'
 
+import { openTab } from './new-business'
 import { openStockedShop } from './stocked-shop'
-import { openCart, payCash, tapItem } from './till'
+import { expectNoSale, openCart, payCash, tapButton, tapItem } from './till'
 
 test('the network goes and returns under a cashier: the banner comes and goes, the cart stays', async ({
   page,
@@ -28,4 +29,71 @@ test('the network goes and returns under a cashier: the banner comes and goes, t
   await expect(page.getByRole('button', { name: 'Charge TZS 3,500.00' })).toBeVisible()
   await payCash(page)
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3500 }])
+})
+
+const soda = { name: 'Soda', price: 1000, stock: 10 }
+
+/** On the sale screen. */
+const expectOneSoda = (page: Page) =>
+  expect(page.getByRole('button', { name: /^(1 item • |Charge )TZS 1,000\.00/ })).toBeVisible()
+
+test('a reload, Back and Forward leave the cart as it is', async ({ page }) => {
+  test.slow() // The register starts four times.
+  const { read, openRegister } = await openStockedShop(page, [soda])
+  const back = () => page.evaluate(() => history.back())
+  await openRegister()
+  await tapItem(page, 'Soda')
+  await back()
+  await openTab(page, 'More')
+  await page.reload()
+  await openTab(page, 'Checkout')
+  await expectOneSoda(page)
+
+  await back()
+  await expect(page.getByRole('tab', { name: 'More', selected: true })).toBeVisible()
+  await openTab(page, 'Checkout')
+  await expectOneSoda(page)
+  await expect(async () => {
+    await back()
+    expect(page.url()).toBe('about:blank')
+  }).toPass()
+  await page.goForward()
+  await openTab(page, 'Checkout')
+  await expectOneSoda(page)
+  await openCart(page)
+  await payCash(page)
+  await page.reload()
+  await expect(page.getByText(/Do not charge it again/)).toBeVisible()
+  await tapButton(page, 'OK')
+  await expectNoSale(page)
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }])
+})
+
+test('a screen whose file does not come takes neither the register nor the cart away', async ({
+  page,
+  context,
+}) => {
+  const { openRegister } = await openStockedShop(page, [soda])
+  await openRegister()
+  await tapItem(page, 'Soda')
+
+  const menu = /\/menu-\w+\.js$/
+  await context.route(menu, (request) => request.abort())
+  await openTab(page, 'More')
+  await expect(page.getByText(/^This screen is not on this device yet/)).toBeVisible()
+  await tapButton(page, 'OK')
+  await openTab(page, 'Checkout')
+  await expectOneSoda(page)
+  await context.unroute(menu)
+  await openTab(page, 'More')
+  await expect(page.getByRole('button', { name: 'Customers' })).toBeVisible()
+
+  const customers = /\/customers-\w+\.js$/
+  await context.route(customers, (request) => request.fulfill({ status: 404 }))
+  await tapButton(page, 'Customers')
+  await expect(page.getByRole('heading', { name: 'Something went wrong' })).toBeVisible()
+  await context.unroute(customers)
+  await tapButton(page, 'Try Again')
+  await openTab(page, 'Checkout')
+  await expectOneSoda(page)
 })

@@ -119,9 +119,8 @@ test('no more is sold than there is, unless the shop allows it', async ({ page }
     localStorage.setItem('zolva-fast-state\\pos-checkout-settings', JSON.stringify(settings))
   })
   await page.reload()
-  await expect(itemButton(page, 'Soda')).toBeVisible()
-  await expectNoSale(page) // after a cut-off the customer of the old cart has gone
-  for (let piece = 0; piece < 3; piece++) await tapItem(page, 'Soda')
+  // The two that were there are in the cart still.
+  await tapItem(page, 'Soda')
   await openCart(page)
   await payCash(page)
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 0, sold: [3] })

@@ -4,6 +4,7 @@ import { expect, test } from '@playwright/test'
 
 import { createAccount } from './new-business'
 import { listMails, openShop, signIn } from './shop'
+import { openCart, tapItem } from './till'
 
 const register = { name: 'Checkout' }
 
@@ -49,24 +50,39 @@ test('a first start without a backend says why it cannot, and goes on when it ca
   await expect(page.getByRole('tab', register)).toBeVisible()
 })
 
-test('a second tab says that the register is open in another one, and takes over when asked', async ({
+test('a second tab says that the register is open in another one, and takes it over with its sale when asked', async ({
   page,
   context,
 }) => {
   const elsewhere = { name: 'The register is open in another tab' }
   await page.goto('/')
-  await signIn(page, await openShop(page, 'Harbour Store'))
-  await expect(page.getByRole('tab', register)).toBeVisible()
+  await signIn(page, await openShop(page, 'Harbour Store', { items: { Soda: 1000 } }))
+  await tapItem(page, 'Soda')
   const second = await context.newPage()
   await second.goto('/')
   await expect(second.getByRole('heading', elsewhere)).toBeVisible()
   await second.getByRole('button', { name: 'Use it here' }).click()
-  await expect(second.getByRole('tab', register)).toBeVisible()
+  await openCart(second)
+  await expect(second.getByRole('button', { name: 'Charge TZS 1,000.00' })).toBeVisible()
   await expect(page.getByRole('heading', elsewhere)).toBeVisible()
 
   await second.close()
-  await page.getByRole('button', { name: 'Use it here' }).click()
   await expect(page.getByRole('tab', register)).toBeVisible()
+})
+
+test('a first visit over a slow line shows at once that something comes', async ({ page, context }) => {
+  let open = () => {}
+  const line = new Promise<void>((resolve) => (open = resolve))
+  await context.route(/\.js$/, async (request) => {
+    await line
+    await request.continue()
+  })
+  await page.goto('/', { waitUntil: 'commit' })
+  const sign = page.getByText('Loading the register…')
+  await expect(sign).toBeVisible()
+  open()
+  await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeVisible()
+  await expect(sign).toHaveCount(0)
 })
 
 test('the mailed link of a sign-up opens a second tab, and the first one goes on', async ({

@@ -6,6 +6,8 @@ const CACHE = `register-${BUILD.version}`
 const PAGE = '/'
 /** A network that swallows requests must not hold up a start. */
 const PATIENCE_MS = 3000
+/** A page that is left for the next one ends soon after that has come. */
+const PAGE_END_MS = 20_000
 
 /** All files or none: until then the build before it stays. */
 async function keepBuild() {
@@ -15,10 +17,14 @@ async function keepBuild() {
   await self.skipWaiting()
 }
 
-async function takeOver() {
+/** An open page fetches the files of its own build when their screens are first opened, until it is gone. */
+async function deleteOlderBuilds() {
+  // The next worker's build is on its way in.
+  if (self.registration.installing || self.registration.waiting) return
   const older = (await caches.keys()).filter((name) => name.startsWith('register-') && name !== CACHE)
-  await Promise.all(older.map((name) => caches.delete(name)))
-  await self.clients.claim()
+  const deleteUnused = (name) =>
+    navigator.locks.request(name, { signal: AbortSignal.timeout(PAGE_END_MS) }, () => caches.delete(name))
+  await Promise.allSettled(older.map(deleteUnused))
 }
 
 /**
@@ -44,15 +50,23 @@ async function findPage() {
 }
 
 async function findFile(request) {
-  return (await caches.match(request, { cacheName: CACHE, ignoreSearch: true })) ?? fetch(request)
+  const own = await caches.match(request, { cacheName: CACHE, ignoreSearch: true })
+  return own ?? (await caches.match(request, { ignoreSearch: true })) ?? fetch(request)
 }
 
 self.addEventListener('install', (event) => event.waitUntil(keepBuild()))
-self.addEventListener('activate', (event) => event.waitUntil(takeOver()))
+self.addEventListener('activate', (event) => {
+  event.waitUntil(self.clients.claim())
+  void deleteOlderBuilds() // Pages get no files while this event waits.
+})
 self.addEventListener('fetch', (event) => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (origin !== self.location.origin || request.method !== 'GET') return
-  if (BUILD.files.includes(pathname)) event.respondWith(findFile(request))
-  else if (request.mode === 'navigate') event.respondWith(findPage())
+  if (BUILD.files.includes(pathname) || /^\/(_expo|assets)\//.test(pathname))
+    event.respondWith(findFile(request))
+  else if (request.mode === 'navigate') {
+    event.respondWith(findPage())
+    event.waitUntil(deleteOlderBuilds())
+  }
 })

@@ -14,6 +14,7 @@ const STAMP = path.join(OUTPUT, '.inputs')
 const INPUTS = [
   'src',
   'assets',
+  'public',
   'app.json',
   'babel.config.js',
   'metro.config.js',
@@ -81,7 +82,11 @@ export async function addServiceWorker(folder) {
     path.join(folder, 'service-worker.js'),
     `const BUILD = ${JSON.stringify({ version, files })}\n${worker}`,
   )
-  const start = `<script>navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)</script>`
+  // For as long as the page lives, its lock tells the worker to leave the files of its build alone.
+  const start = `<script>
+      navigator.locks?.request('register-${version}', { mode: 'shared' }, () => new Promise(() => {}))
+      navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)
+    </script>`
   await writeFile(page, (await readFile(page, 'utf8')).replace('</head>', `${start}</head>`))
 }
 

@@ -10,7 +10,8 @@ import { POSProvider } from '@/components/sale/POSProvider'
 import { AppProviders } from '@/components/startup/AppProviders'
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import type { createCart } from '@/services/domain/cart/cart-store'
+import { cartOfRun } from '@/services/domain/cart/cart-of-run'
+import { createCart } from '@/services/domain/cart/cart-store'
 import { queryClient } from '@/services/platform/query-client'
 
 import './notices'
@@ -59,6 +60,8 @@ export async function renderRoutes(
   )
 
   resize(size)
+  // As after a start of the app.
+  Object.assign(cartOfRun, { cart: createCart(), userId: undefined, place: '' })
   render(<ExpoRoot context={inMemoryContext({ _layout, ...routes })} location={url} />)
   await waitFor(() => expect(seen.cart).toBeDefined())
   return { cart: seen.cart!, pathname: () => seen.pathname }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
 import { POSCartContext } from '@/hooks/usePOSCart'
@@ -6,8 +6,9 @@ import { takeUpPayments } from '@/services/app/checkout/cut-off-payments'
 import { followLeftPushes } from '@/services/app/checkout/pushes/follow-pushes'
 import { performanceFeatures } from '@/services/app/performance-features'
 import { clearCartCheckpoint, keepCartCheckpoint } from '@/services/domain/cart/cart-checkpoint'
-import { createCart } from '@/services/domain/cart/cart-store'
+import { cartOfRun, placeOf } from '@/services/domain/cart/cart-of-run'
 import { followTaxes } from '@/services/domain/cart/follow-taxes'
+import { takeLeftCart } from '@/services/domain/cart/left-cart'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
@@ -23,33 +24,33 @@ function discardInterruptedCart(userId: string, locationId: string): void {
 
 /** The one cart of the register. It outlives every screen, but no change of the location or the account. */
 export function POSCartProvider({ children }: { children: ReactNode }) {
-  const [cart] = useState(createCart)
+  const [cart] = useState(() => cartOfRun.cart)
   const userId = useAuth().user?.id
   const locationId = useCurrentLocation()?.id
   const isInitialDataLoaded = usePOSDataStore((state) => state.isInitialDataLoaded)
 
-  const owner = useRef(userId)
   useEffect(() => {
     if (!userId) return
-    if (owner.current && owner.current !== userId) cart.getState().clearCart()
-    owner.current = userId
+    if (cartOfRun.userId && cartOfRun.userId !== userId) cart.getState().clearCart()
+    cartOfRun.userId = userId
   }, [cart, userId])
 
   useEffect(() => {
     if (userId && locationId) return followTaxes(cart)
   }, [cart, userId, locationId])
 
-  const recovered = useRef('')
   useEffect(() => {
     if (!userId || !locationId) return
-    const place = `${userId}:${locationId}`
-    if (recovered.current !== place) {
+    const place = placeOf(userId, locationId)
+    if (cartOfRun.place !== place) {
       if (!isInitialDataLoaded) return
       // Its lines would sell without their taxes here, out of the stock of the location that was left.
-      if (recovered.current && cart.getState().items.length > 0) cart.getState().clearCart()
+      if (cartOfRun.place && cart.getState().items.length > 0) cart.getState().clearCart()
+      // Before the payments: what one of them has paid leaves the cart.
+      takeLeftCart(cart, userId, locationId)
       takeUpPayments(userId, locationId, { cart, alert: showAlert })
       if (performanceFeatures.cartRecovery) discardInterruptedCart(userId, locationId)
-      recovered.current = place
+      cartOfRun.place = place
     }
     return performanceFeatures.cartRecovery ? keepCartCheckpoint(cart, userId, locationId) : undefined
   }, [cart, userId, locationId, isInitialDataLoaded])

@@ -2,6 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native'
 
 import { BRAND_ACCENT } from '@/constants/Colors'
+import { loadPageAnewFor } from '@/services/platform/device/page'
 import { hideSplashScreen } from '@/services/platform/device/splash-screen'
 
 interface Caught {
@@ -26,6 +27,11 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, Caught> {
     hideSplashScreen().catch((reason) => console.warn('Failed to hide splash screen on error:', reason))
   }
 
+  private tryAgain = () => {
+    const { error } = this.state
+    if (!error || !loadPageAnewFor(error)) this.setState(nothing)
+  }
+
   override render() {
     const { hasError, error, errorInfo } = this.state
     if (!hasError) return this.props.children
@@ -43,7 +49,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, Caught> {
             Component Stack: {errorInfo?.componentStack || 'No component stack available'}
           </Text>
         </ScrollView>
-        <Pressable accessibilityRole="button" style={styles.button} onPress={() => this.setState(nothing)}>
+        <Pressable accessibilityRole="button" style={styles.button} onPress={this.tryAgain}>
           <Text style={styles.buttonText}>Try Again</Text>
         </Pressable>
       </View>

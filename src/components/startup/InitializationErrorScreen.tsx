@@ -1,12 +1,13 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { StatusBar } from 'expo-status-bar'
+import { useEffect } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
 import { Button } from '@/components/ui/Button'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
-import { askOtherTabToLeave } from '@/services/platform/device/other-tab'
+import { askOtherTabToLeave, whenRegisterIsFree } from '@/services/platform/device/other-tab'
 import { OPEN_ELSEWHERE } from '@/services/platform/device/open-elsewhere'
 
 interface InitializationErrorScreenProps {
@@ -27,13 +28,15 @@ const OPEN_IN_OTHER_TAB = {
   message:
     'Only one tab of this browser can sell at a time. Go back to the other one, or use the register here.',
   button: 'Use it here',
-  hint: 'The other tab then leaves the register. A sale that is not finished there is lost.',
+  hint: 'The other tab then leaves the register, and its sale goes on here.',
 }
 
 /** White in either theme, like the splash before it. */
 export function InitializationErrorScreen({ error, onRetry, retryCount }: InitializationErrorScreenProps) {
   const isElsewhere = error?.includes(OPEN_ELSEWHERE)
   const { title, message, button, hint } = isElsewhere ? OPEN_IN_OTHER_TAB : FAILED
+
+  useEffect(() => (isElsewhere ? whenRegisterIsFree(onRetry) : undefined), [isElsewhere, onRetry])
 
   function retry() {
     if (isElsewhere) askOtherTabToLeave()

@@ -20,6 +20,7 @@ import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'
+import { whenPageEnds } from '@/services/platform/page-end'
 import { isRefusal } from '@/services/platform/push-pending'
 import { useAuthStore } from '@/store/useAuthStore'
 import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -133,12 +134,22 @@ const identityOf = ({ unansweredSaveIds }: POSCart) => ({
 })
 
 /** Without an answer the save may have been made: the next one works on from there. */
-function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, error: unknown) {
+function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, error?: unknown) {
   if (isRefusal(error)) return
   cart.setState(({ unansweredSaveIds: earlier, items }) => {
     const unansweredSaveIds = [...earlier, changeId]
     return { unansweredSaveIds, items: items.map((line) => ({ ...line, unansweredSaveIds })) }
   })
+}
+
+/** A browser's page may go before the answer comes. */
+async function answerOf<Saving extends Promise<unknown>>(saving: Saving, noteNoAnswer: () => void) {
+  const stop = whenPageEnds(noteNoAnswer)
+  try {
+    return await saving
+  } finally {
+    stop()
+  }
 }
 
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
@@ -178,14 +189,18 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   // The device may take a minute to find out that a line is dead: guests wait for it once, not at every try.
   const isForBackend = sale.unansweredSaveIds.length === 0 && (await mayBeOnline())
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
+  // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
+  const noteNoAnswer = () => {
+    noteUnanswered(cart, ticket)
+    cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
+  }
   try {
-    await (isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst)(ticket)
+    const save = isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst
+    await answerOf(save(ticket), noteNoAnswer)
   } catch (error) {
     console.error('Error saving ticket:', error)
-    noteUnanswered(cart, ticket, error)
-    // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
     if (isRefusal(error)) movePushesBack()
-    else cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
+    else noteNoAnswer()
     return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
@@ -294,9 +309,8 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
     movePushesBack = movePushesToTicket(sale.items, id)
-    const stored = await (
-      isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
-    )(ticket)
+    const save = isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
+    const stored = await answerOf(save(ticket), () => noteUnanswered(cart, identity))
 
     const answer = typeof stored === 'string' ? null : stored
     if (answer?.moved_to) tellMerged(answer.moved_to)

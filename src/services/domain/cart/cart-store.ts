@@ -50,6 +50,12 @@ interface CartTotals {
   taxTotal: number
 }
 
+/** All that is in the cart, with what its totals come from. */
+export interface SaleInProgress {
+  sale: CartContents & CartTotals
+  newTicketId: string | null
+}
+
 interface CartActions {
   /** Without a variation the item's default one. False when refused; by then `tell` has said why, an alert unless told otherwise. */
   addItem: (
@@ -86,6 +92,9 @@ interface CartActions {
    * another.
    */
   getNewTicketId: () => string
+  getSaleInProgress: () => SaleInProgress
+  /** In place of what the cart holds. */
+  goOnWith: (left: SaleInProgress) => void
 }
 
 export type POSCart = CartContents & CartTotals & CartActions & TicketActions
@@ -170,6 +179,12 @@ export function createCart() {
       taxTotal: 0,
       ...createTicketActions({ get, replace }),
       getNewTicketId: () => (newTicketId ??= randomUUID()),
+      getSaleInProgress: () => ({ sale: get(), newTicketId }),
+      goOnWith({ sale, newTicketId: id }) {
+        newTicketId = id
+        set(sale)
+        get().setTaxRules(taxRules)
+      },
 
       addItem(item, chosenVariation, wantedQuantity = 1, modifiers = [], tell = showAlert) {
         const variation = chosenVariation ?? defaultVariationOf(item)

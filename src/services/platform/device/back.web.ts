@@ -9,31 +9,31 @@ const [pushState, replaceState, go] = [history.pushState, history.replaceState, 
 
 const readEntry = () => ({ state: history.state as unknown, address: window.location.href })
 
-// Back from the first entry would leave the page without a word: there is always one more beneath.
-const FLOOR = 'register-floor'
-const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-if (arrival?.type === 'navigate') {
-  replaceState(FLOOR, '')
-  pushState(null, '')
-}
+/** Of this load of the page. The router knows no entry of an earlier one: it would mount the register anew for it. */
+const page = performance.timeOrigin
+const isOfThisPage = (state: unknown) => (state as { page?: number } | null)?.page === page
 
 let current = readEntry()
 /** The router goes back by the same event. It waits this long for it. */
 const OWN_STEP_MS = 500
 let ownStepAt = -Infinity
 
-const remembering =
+const signing =
   (change: History['pushState']): History['pushState'] =>
-  (...entry) => {
-    change(...entry)
+  (state, ...rest) => {
+    change({ ...(state as object | null), page }, ...rest)
     current = readEntry()
   }
-history.pushState = remembering(pushState)
-history.replaceState = remembering(replaceState)
+history.pushState = signing(pushState)
+history.replaceState = signing(replaceState)
 history.go = (delta) => {
   ownStepAt = performance.now()
   go(delta)
 }
+
+// Back from the first entry would leave the page without a word: there is always one more beneath. Those ahead, of an
+// earlier load, are gone with it.
+history.pushState(null, '')
 
 window.addEventListener(
   'popstate',
@@ -41,7 +41,7 @@ window.addEventListener(
     const isOwnStep = performance.now() - ownStepAt < OWN_STEP_MS
     ownStepAt = -Infinity
     const handler = isOwnStep ? undefined : handlers.at(-1)
-    if (!handler && event.state !== FLOOR) {
+    if (!handler && isOfThisPage(event.state)) {
       current = readEntry()
       return
     }

@@ -2,3 +2,4 @@
 
 export const askOtherTabToLeave = (): void => undefined
 export const leaveWhenAsked = (_finish: () => Promise<void>): void => undefined
+export const whenRegisterIsFree = (_goOn: () => void) => (): void => undefined

@@ -9,6 +9,8 @@ const claimTimeoutMs = 2000
 const releaseTimeoutMs = 8000
 
 const claims = new Map<string, Promise<void>>()
+/** The one that was refused last. */
+let refused = ''
 
 /** A file that somebody has open takes no other writer. */
 async function isHeld(file: FileSystemFileHandle): Promise<boolean> {
@@ -21,9 +23,12 @@ async function isHeld(file: FileSystemFileHandle): Promise<boolean> {
   }
 }
 
+const isAnyHeld = async () =>
+  (await Promise.all((await listFileHandles(SQLITE_FOLDER)).map(isHeld))).includes(true)
+
 async function waitForFiles(): Promise<void> {
   const deadline = Date.now() + releaseTimeoutMs
-  while ((await Promise.all((await listFileHandles(SQLITE_FOLDER)).map(isHeld))).includes(true)) {
+  while (await isAnyHeld()) {
     if (Date.now() > deadline) throw new Error(OPEN_ELSEWHERE)
     await pause(50)
   }
@@ -52,6 +57,17 @@ export async function claimDatabase(name: string): Promise<void> {
       )
   })
   claims.set(name, claiming)
-  claiming.catch(() => claims.delete(name))
+  claiming.catch(() => {
+    claims.delete(name)
+    refused = name
+  })
   return claiming
 }
+
+/** Whether the refused claim would be granted now. Asks for the files only when no other tab can be opening them. */
+export const isClaimFree = (): Promise<boolean> =>
+  navigator.locks.request(
+    `sqlite:${refused}`,
+    { ifAvailable: true },
+    async (lock) => lock !== null && !(await isAnyHeld()),
+  )

@@ -1,0 +1,2 @@
+// Android has all screens in the app itself.
+export {}
