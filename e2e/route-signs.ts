@@ -95,6 +95,7 @@ const SIGNS: Record<RoutePath, Sign> = {
   '/(auth)/(tabs)/settings/help': 'Help',
   '/(auth)/(tabs)/settings/notifications': 'Alert Settings',
   '/(auth)/(tabs)/settings/pos-policy': 'POS policy',
+  '/(auth)/(tabs)/settings/security': 'Security',
   '/(auth)/(tabs)/settings/theme': 'Appearance',
   '/(auth)/(tabs)/settings/tickets': 'Ticket display',
   '/(auth)/(tabs)/profile': 'Edit Profile',

@@ -73,3 +73,30 @@ test('after a quarter of an hour away a half-filled sheet is there again, and hi
   await page.keyboard.type(OWNER_PIN)
   await expect(name).toHaveValue('Sauces')
 })
+
+test('an owner who has forgotten the passcode sets a new one at the pad, with the password of the account', async ({
+  page,
+}) => {
+  await page.goto('/')
+  const shop = await openShop(page, 'Harbour Store', { cashiers: { Neema: '2222' } })
+  const pad = page.getByRole('dialog', { name: 'Log in' })
+  const sheet = page.getByRole('dialog', { name: 'New owner passcode' })
+  const type = (label: string, keys: string) =>
+    sheet.getByRole('textbox', { name: label, exact: true }).pressSequentially(keys)
+
+  await signIn(page, shop)
+  await pad.getByRole('button', { name: 'Forgot PIN?' }).click()
+  // The pad beneath hears the keyboard: the cashier's PIN, typed here, must not open the register.
+  await type('Account password', '2222')
+  await type('New passcode', '7301')
+  await type('Confirm new passcode', '7301')
+  await sheet.getByRole('button', { name: 'Set passcode' }).click()
+  await expect(sheet.getByText('Incorrect password. Please try again.')).toBeVisible()
+  await expect(page.getByRole('img', { name: '0 of 4 digits entered' })).toBeVisible()
+
+  await sheet.getByRole('textbox', { name: 'Account password' }).fill(shop.password)
+  await sheet.getByRole('button', { name: 'Set passcode' }).click()
+  await expect(pad.getByText('Your new passcode is set. Enter it to go on.')).toBeVisible()
+  await page.keyboard.type('7301')
+  await expect(pad).toHaveCount(0)
+})

@@ -99,6 +99,7 @@ export const ROUTES = {
   '/(auth)/(tabs)/settings/help': 'settings',
   '/(auth)/(tabs)/settings/notifications': 'settings',
   '/(auth)/(tabs)/settings/pos-policy': 'settings',
+  '/(auth)/(tabs)/settings/security': 'settings',
   '/(auth)/(tabs)/settings/theme': 'settings',
   '/(auth)/(tabs)/settings/tickets': 'settings',
   '/(auth)/(tabs)/profile': 'settings',

@@ -2497,6 +2497,7 @@ export type Database = {
           sync_status: string | null
           created_at: string
           updated_at: string
+          past_costs: Json | null
         }
         Insert: {
           id?: string
@@ -2520,6 +2521,7 @@ export type Database = {
           sync_status?: string | null
           created_at?: string
           updated_at?: string
+          past_costs?: Json | null
         }
         Update: {
           id?: string
@@ -2543,6 +2545,7 @@ export type Database = {
           sync_status?: string | null
           created_at?: string
           updated_at?: string
+          past_costs?: Json | null
         }
         Relationships: [
           {"foreignKeyName":"pos_variations_item_id_fkey","referencedRelation":"pos_items","columns":["item_id"],"referencedColumns":["id"],"isOneToOne":false},

@@ -114,10 +114,12 @@ export type ReportTeamMember = Columns<
 export type ReportExpense = Pick<Expense, 'amount' | 'paid_amount' | 'status' | 'created_at' | 'category'>
 
 export type ItemsById = ReadonlyMap<string, Columns<'pos_items', 'name' | 'category_id' | 'department_id'>>
-export type VariationsById = ReadonlyMap<
-  string,
-  Columns<'pos_variations', 'name' | 'item_id' | 'is_default'> & { cost_price?: number | null }
->
+export type ReportVariation = Columns<'pos_variations', 'name' | 'item_id' | 'is_default'> & {
+  cost_price?: number | null
+  /** Those before it, the oldest first. */
+  past_costs?: { cost: number; until: string }[] | null
+}
+export type VariationsById = ReadonlyMap<string, ReportVariation>
 export type NamesById = ReadonlyMap<string, string>
 
 export interface ReportCatalog {

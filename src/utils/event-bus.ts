@@ -1,10 +1,14 @@
-type Listener<Payload> = (payload: Payload) => void
+type Listener<Payload> = (payload: Payload) => unknown
+
+type Sending<Events, Answer> = <Name extends keyof Events>(
+  name: Name,
+  ...payload: undefined extends Events[Name] ? [Events[Name]?] : [Events[Name]]
+) => Answer
 
 export interface EventBus<Events> {
-  emit<Name extends keyof Events>(
-    name: Name,
-    ...payload: undefined extends Events[Name] ? [Events[Name]?] : [Events[Name]]
-  ): void
+  emit: Sending<Events, void>
+  /** The same. Answers whether somebody has taken it: a listener that answers false has not. */
+  offer: Sending<Events, boolean>
   /** Gives the function that stops listening. */
   on<Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>): () => void
 }
@@ -12,16 +16,20 @@ export interface EventBus<Events> {
 /** A typed bus between parts that may not import each other. A listener that fails does not stop the others. */
 export function createEventBus<Events>(): EventBus<Events> {
   const listeners = new Map<keyof Events, Set<Listener<never>>>()
-  return {
-    emit(name, ...[payload]) {
-      for (const listener of [...(listeners.get(name) ?? [])]) {
-        try {
-          listener(payload as never)
-        } catch (error) {
-          console.error(`A listener of "${String(name)}" failed:`, error)
-        }
+  const offer: Sending<Events, boolean> = (name, ...[payload]) => {
+    let isTaken = false
+    for (const listener of [...(listeners.get(name) ?? [])]) {
+      try {
+        if (listener(payload as never) !== false) isTaken = true
+      } catch (error) {
+        console.error(`A listener of "${String(name)}" failed:`, error)
       }
-    },
+    }
+    return isTaken
+  }
+  return {
+    emit: offer,
+    offer,
     on(name, listener) {
       const set = listeners.get(name) ?? new Set()
       listeners.set(name, set.add(listener as Listener<never>))

@@ -124,3 +124,34 @@ test('all locations together, and one without sales', async () => {
     },
   ])
 })
+
+test('a new cost changes no profit of the past', async () => {
+  account = await signUpOwner()
+  const item_id = await insert('pos_items', { name: 'Rice' })
+  const variation_id = await insert('pos_variations', { item_id })
+  const setCost = (cost_price: number) =>
+    account.client.from('pos_variations').update({ cost_price }).eq('id', variation_id).throwOnError()
+  const rice = [{ item_id, variation_id, quantity: 3, total_price: 300 }]
+  const costsSince = async (since: string) => {
+    const period = { p_start: since, p_end: new Date(Date.now() + 60_000).toISOString() }
+    const { data } = await account.client
+      .rpc('get_unified_sales_report', { p_user_id: account.userId, ...period })
+      .throwOnError()
+    return data[0].cogs
+  }
+
+  await sell({ amount: 300 }, rice)
+  expect(await costsSince(start)).toBe(0)
+  await setCost(40)
+  expect(await costsSince(start)).toBe(3 * 40)
+  await setCost(50)
+  await setCost(60)
+  expect(await costsSince(start)).toBe(3 * 40)
+
+  const now = new Date(Date.now() + 1000).toISOString()
+  await sell({ amount: 300, created_at: now }, rice)
+  expect(await costsSince(now)).toBe(3 * 60)
+  // Sold offline before the first cost was changed, and heard of only now
+  await sell({ amount: 300 }, rice)
+  expect(await costsSince(start)).toBe(3 * (40 + 60 + 40))
+})

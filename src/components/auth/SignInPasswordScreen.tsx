@@ -5,6 +5,8 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { SPACE } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { normalizeEmail, resumeSignUp } from '@/services/domain/auth/accounts'
+import { codeOf } from '@/utils/errors'
 
 import { MUTED } from './auth-styles'
 import { AuthAction } from './AuthAction'
@@ -24,12 +26,20 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
   const isBlank = !password.trim()
 
   const changeEmail = () => router.dismissTo({ pathname: '/(no-auth)/sign-in', params: { email } })
+  /** An address whose sign-up code was never entered goes on where it stopped. */
+  const signInOrConfirm = async () => {
+    try {
+      await signIn(email, password)
+    } catch (failure) {
+      if (codeOf(failure) !== 'email_not_confirmed') throw failure
+      const address = normalizeEmail(email)
+      await resumeSignUp(address, password)
+      router.push({ pathname: '/(no-auth)/otp', params: { email: address, type: 'signup' } })
+    }
+  }
   const submit = () => {
     if (isBusy || !field.validate() || isBlank) return
-    void field.attempt(
-      () => signIn(email, password),
-      (failure) => explainFailure(failure, email),
-    )
+    void field.attempt(signInOrConfirm, (failure) => explainFailure(failure, email))
   }
 
   return (

@@ -212,12 +212,24 @@ test('at a signed-in register, the code screen of its own account opens no wizar
   expect(screen.queryAllByText(/^Wizard/).length).toBe(0)
 })
 
-test('who never confirmed the address is told so at the sign-in, and gets in by a recovery code', async () => {
+test('who never entered the code is mailed a new one at the sign-in, and goes on from there', async () => {
   const email = await abandonSignUp()
   start(`/sign-in-password?email=${email}`)
+  await fill('Password', 'second horse')
+  await press('Sign in')
+  await see('Incorrect password. Please try again.')
+  expect(await listMails(email)).toHaveLength(1)
+
   await fill('Password', 'first horse')
   await press('Sign in')
-  await see('Email not confirmed')
+  await enterMailedCode(email)
+  await see(`Wizard of ${email}`)
+  expect(await listMails(email)).toHaveLength(2)
+})
+
+test('who never confirmed the address and has forgotten the password gets in by a recovery code', async () => {
+  const email = await abandonSignUp()
+  start(`/sign-in-password?email=${email}`)
   await press('Forgot password?', 'link')
   await press('Send instructions')
   await enterMailedCode(email)

@@ -1,5 +1,6 @@
 import { useForm } from 'react-hook-form'
 
+import { findStockProblem } from '@/components/stock/stock-adjustment'
 import { AmountField, FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { Label } from '@/components/ui/Label'
@@ -25,8 +26,11 @@ function announce(values: typeof BLANK) {
   if (!name) return refuse('Please enter a variation name')
   if (price <= 0) return refuse('Please enter a valid price')
   const variation = newVariationDraft({ name, price, stock_quantity: Number(values.stock) })
-  appEvents.emit('VARIATION_CREATED_EVENT', variation)
-  return true
+  // It names no item: only an open form knows which one is meant.
+  return (
+    appEvents.offer('VARIATION_CREATED_EVENT', variation) ||
+    refuse('No item is open. Open the item, and add the variation there.')
+  )
 }
 
 /** The short form of a new variation: name, price and stock. */
@@ -50,6 +54,7 @@ export function CreateVariation() {
         label={`Price (${currency})`}
         filter={filterCents}
         isChecked={false}
+        isMoney
       />
       <Label kind="caption" tone="muted">
         {"Note: Stock quantities from all variations are summed to calculate the item's total stock."}
@@ -60,6 +65,7 @@ export function CreateVariation() {
         label="Stock quantity"
         keyboardType="number-pad"
         filter={filterDigits}
+        rules={{ validate: (typed) => findStockProblem(Number(typed)) ?? true }}
       />
     </FormSheet>
   )

@@ -6,15 +6,21 @@ import { appEvents } from '@/services/platform/events'
 
 import { AddVariationModal } from './AddVariationModal'
 import { EditVariationModal } from './EditVariationModal'
+import { useVariationStore } from './useVariationStore'
 import { toVariationDraft } from './variation/variation-draft'
 
 export function AddVariation() {
   const { itemId = '', unitId } = useLocalSearchParams<{ itemId?: string; unitId?: string }>()
+  const { store } = useVariationStore()
   return (
     <AddVariationModal
       itemId={itemId}
       unitId={unitId || null}
-      onVariationCreated={(variation) => appEvents.emit('VARIATION_CREATED_EVENT', variation)}
+      onVariationCreated={(added) =>
+        void (
+          appEvents.offer('VARIATION_CREATED_EVENT', added) || store(itemId, (shown) => [...shown, added])
+        )
+      }
       onClose={handleBack}
     />
   )
@@ -22,6 +28,7 @@ export function AddVariation() {
 
 export function EditVariation() {
   const { unitAbbreviation } = useLocalSearchParams<{ unitAbbreviation?: string }>()
+  const { store } = useVariationStore()
   return (
     <AddressedVariation title="Edit variation">
       {(variation) => (
@@ -29,8 +36,18 @@ export function EditVariation() {
           variation={toVariationDraft(variation)}
           itemId={variation.item_id}
           unitAbbreviation={unitAbbreviation}
-          onVariationUpdated={(updated) => appEvents.emit('VARIATION_UPDATED_EVENT', updated)}
-          onVariationDeleted={(id) => appEvents.emit('VARIATION_DELETED_EVENT', id)}
+          onVariationUpdated={(updated) =>
+            void (
+              appEvents.offer('VARIATION_UPDATED_EVENT', updated) ||
+              store(variation.item_id, (shown) => shown.map((one) => (one.id === updated.id ? updated : one)))
+            )
+          }
+          onVariationDeleted={(removed) =>
+            void (
+              appEvents.offer('VARIATION_DELETED_EVENT', removed) ||
+              store(variation.item_id, (shown) => shown.filter(({ id }) => id !== removed))
+            )
+          }
           onClose={handleBack}
         />
       )}

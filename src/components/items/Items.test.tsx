@@ -12,6 +12,7 @@ import { appEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
+import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
@@ -208,6 +209,23 @@ describe('the import', () => {
     await press('Done')
     expect(count('Import items')).toBe(0)
     await expectListed('Cola', 'New', 'Tea')
+  })
+
+  test('a second import tells what is still missing, and a shop without stock can begin', async () => {
+    await open()
+    const known = Array.from({ length: 12 }, (_, index) => `Soap ${index},5`)
+    await pick(...known)
+    await screen.findByText('12 items have no stock yet. They cannot be sold until you enter it.')
+    await press('Sell out-of-stock items', 'switch')
+    expect(useCheckoutSettingsStore.getState().allowOutOfStockSales).toBe(true)
+    await screen.findByText('12 items have no stock yet. This register sells them all the same.')
+    await press('Done')
+
+    await press('Import')
+    await pick(...known, 'Rice,cheap')
+    await screen.findByLabelText('1 Failed')
+    const texts = screen.getAllByText(/^(Failed Items|Rice|Already in|\+)/).map(({ children }) => children[0])
+    expect(texts).toEqual(['Failed Items (1)', 'Rice', 'Already in the catalog (12)', '+2 more'])
   })
 
   test('overwrite asks at the pick and at "Import" after a failure', async () => {

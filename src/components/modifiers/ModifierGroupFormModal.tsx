@@ -152,6 +152,7 @@ function Options({ form, pricePlaceholder }: { form: UseFormReturn<GroupForm>; p
                     name={price}
                     accessibilityLabel="Option price"
                     placeholder={pricePlaceholder}
+                    isMoney
                     filter={keepPrice}
                   />
                 </Stepper>

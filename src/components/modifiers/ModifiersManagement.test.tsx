@@ -89,8 +89,8 @@ test('nameless options are dropped, and a maximum of 0 is no limit', () => {
   })
 })
 
-test('a price takes two decimals, and steps by a half down to 0', () => {
-  expect(['1.25', '1.255', '1a', '-'].map((typed) => keepPrice(typed, 'held'))).toEqual([
+test('a price takes no more than three decimals, and steps by a half down to 0', () => {
+  expect(['1.25', '1.2555', '1a', '-'].map((typed) => keepPrice(typed, 'held'))).toEqual([
     '1.25',
     'held',
     'held',

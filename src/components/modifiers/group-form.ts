@@ -50,9 +50,9 @@ export function findLack({ name, options }: { name: string; options: { name: str
   return options.some((option) => option.name.trim()) ? null : 'Name at least one option.'
 }
 
-/** An edit that leads to no price, a letter or a third decimal after the point, is ignored. */
+/** An edit that leads to no price is ignored. Of three decimals the field asks whether they are thousands. */
 export const keepPrice = (typed: string, held: string): string =>
-  /^-?[\d,]*(\.\d{0,2})?$/.test(typed) ? typed : held
+  /^-?[\d,]*(\.\d{0,3})?$/.test(typed) ? typed : held
 
 export const stepPrice = (price: string, direction: -1 | 1): string =>
   Math.max((parseAmount(price) ?? 0) + direction * 0.5, 0).toFixed(2)

@@ -19,7 +19,7 @@ import {
 import { storeCreditSalePayment } from '@/services/domain/payments/record-sale'
 import { showAlert } from '@/services/platform/device/alert'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
-import { parseAmount } from '@/utils/amount'
+import { findMoneyDoubt, parseAmount } from '@/utils/amount'
 import { messageOf } from '@/utils/errors'
 
 import { CreditSummary } from './credit/CreditSummary'
@@ -53,7 +53,8 @@ export function CreditSaleModal(props: CreditSaleModalProps) {
 
 function readInitialPayment(text: string): { amountPaid: number; objection?: string } {
   const amountPaid = text.trim() ? parseAmount(text) : 0
-  if (amountPaid === null) return { amountPaid: 0, objection: 'Enter a number' }
+  const objection = amountPaid === null ? 'Enter a number' : findMoneyDoubt(text)
+  if (amountPaid === null || objection) return { amountPaid: 0, objection: objection ?? undefined }
   return amountPaid < 0 ? { amountPaid: 0, objection: 'A payment cannot be negative' } : { amountPaid }
 }
 

@@ -1,5 +1,6 @@
 import { useLocalSearchParams } from 'expo-router'
 
+import { useVariationStore } from '@/components/item-editor/useVariationStore'
 import { handleBack } from '@/services/domain/app-functions'
 import { appEvents } from '@/services/platform/events'
 import type { StockAdjustment } from '@/types/stock'
@@ -10,12 +11,18 @@ import { EditStockModal } from './EditStockModal'
 import { ManageStockFlow } from './ManageStockFlow'
 import { isReason, STOCK_ADJUSTED_EVENT } from './stock-adjustment'
 
-const answers = {
-  onAdjusted: (adjustment: StockAdjustment) => appEvents.emit(STOCK_ADJUSTED_EVENT, adjustment),
-  onClose: handleBack,
+/** The form of the item takes the adjustment while it is open beneath. */
+function useAnswers() {
+  const { storeStock } = useVariationStore()
+  return {
+    onAdjusted: (adjustment: StockAdjustment) =>
+      void (appEvents.offer(STOCK_ADJUSTED_EVENT, adjustment) || storeStock(adjustment)),
+    onClose: handleBack,
+  }
 }
 
 export function ManageStock() {
+  const answers = useAnswers()
   return (
     <AddressedVariation title="Manage stock">
       {(variation) => <ManageStockFlow variation={variation} {...answers} />}
@@ -24,6 +31,7 @@ export function ManageStock() {
 }
 
 export function EditStock() {
+  const answers = useAnswers()
   return (
     <AddressedVariation title="Manage stock">
       {(variation) => <EditStockModal variation={variation} {...answers} />}
@@ -34,6 +42,7 @@ export function EditStock() {
 export function AdjustStock() {
   const { adjustmentType } = useLocalSearchParams<{ adjustmentType?: string }>()
   const type = isReason(adjustmentType) ? adjustmentType : undefined
+  const answers = useAnswers()
   return (
     <AddressedVariation title="Adjust Stock">
       {(variation) => <AdjustStockModal variation={variation} adjustmentType={type} {...answers} />}

@@ -2,7 +2,17 @@ import type { StockAdjustment, StockAdjustmentType } from '@/types/stock'
 
 export const STOCK_ADJUSTED_EVENT = 'STOCK_ADJUSTED_EVENT'
 
-export const WHOLE_UNITS = 'Stock is counted in whole units.'
+const WHOLE_UNITS = 'Stock is counted in whole units.'
+const TOO_MANY = 'That is more than a stock can be. Is it a barcode?'
+
+/** Shorter than any barcode. */
+const MOST_UNITS = 9_999_999
+
+/** What is wrong with a number of units; undefined when it can be a stock. */
+export function findStockProblem(units: number): string | undefined {
+  if (!Number.isInteger(units)) return WHOLE_UNITS
+  return units > MOST_UNITS ? TOO_MANY : undefined
+}
 
 interface Reason {
   label: string

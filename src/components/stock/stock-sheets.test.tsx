@@ -2,10 +2,11 @@ import { screen, waitFor } from '@testing-library/react-native'
 
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
+import { signInToShop } from '@test/shop'
 
 import { EditStockModal } from './EditStockModal'
 import { ManageStockFlow } from './ManageStockFlow'
-import { EditStock } from './StockRoutes'
+import { AdjustStock, EditStock, ManageStock } from './StockRoutes'
 
 async function open(Sheet: typeof EditStockModal) {
   const answers = { onAdjusted: jest.fn(), onClose: jest.fn() }
@@ -31,11 +32,15 @@ test.each([
   expect(onAdjusted.mock.calls).toMatchObject([[{ ...figures, ...texts }]])
 })
 
-test.each([ManageStockFlow, EditStockModal])('%#: half a unit is refused at its field', async (Sheet) => {
+test.each([
+  [ManageStockFlow, '2.5', 'Stock is counted in whole units.'],
+  [EditStockModal, '2.5', 'Stock is counted in whole units.'],
+  [EditStockModal, '96385074', 'That is more than a stock can be. Is it a barcode?'],
+])('%#: %s is refused at its field', async (Sheet, typed, problem) => {
   const { onAdjusted } = await open(Sheet)
   await press('Stock received')
-  await fill('Received', '2.5')
-  screen.getByText('Stock is counted in whole units.')
+  await fill('Received', typed)
+  screen.getByText(problem)
   screen.getByLabelText('New total, 3')
   await press('Save')
   expect(onAdjusted).not.toHaveBeenCalled()
@@ -63,6 +68,28 @@ test('"Mark as sold out" counts the stock to 0', async () => {
   await press('Done')
   await waitFor(() => expect(onAdjusted).toHaveBeenCalled())
   expect(onAdjusted.mock.calls).toMatchObject([[{ adjustmentType: 'recount', newQuantity: 0 }]])
+})
+
+test.each([
+  { name: 'adjust-stock', Route: AdjustStock, reason: null, field: 'Adjust by', typed: '5', stock: 15 },
+  { name: 'edit-stock', Route: EditStock, reason: 'Theft', field: 'Remove stock', typed: '2', stock: 8 },
+  {
+    ...{ name: 'manage-stock', Route: ManageStock, reason: 'Inventory re-count' },
+    ...{ field: 'New quantity', typed: '7', stock: 7 },
+  },
+])('opened by its address, $name stores', async ({ Route, reason, field, typed, stock }) => {
+  const shop = await signInToShop()
+  const item_id = await shop.add('pos_items', { name: 'Soda', location_id: shop.locationId })
+  const own = { item_id, location_id: shop.locationId, price: 500, stock_quantity: 10 }
+  const variationId = await shop.add('pos_variations', own)
+  await shop.loadCatalog()
+  await renderScreen(<Route />, { params: { itemId: item_id, variationId } })
+  if (reason) await press(reason)
+  await fill(field, typed)
+  await press('Save')
+  await waitFor(async () =>
+    expect(await shop.read('pos_variations')).toMatchObject([{ stock_quantity: stock, price: 500 }]),
+  )
 })
 
 test('a route that names no variation says so, and can be left', async () => {

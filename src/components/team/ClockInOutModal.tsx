@@ -3,17 +3,21 @@ import { useEffect, useState } from 'react'
 import { Modal, StyleSheet, View } from 'react-native'
 import { SafeAreaView } from 'react-native-safe-area-context'
 
+import { Button } from '@/components/ui/Button'
+import { Concealed } from '@/components/ui/layers'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { checkTeamAvailability } from '@/services/domain/team-service/clock-in'
 import { pinPad } from '@/services/platform/device/alert-queue'
+import { useAuthStore } from '@/store/useAuthStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import { useTerminalLocked } from '@/store/usePosRuntimePolicyStore'
 import { useClockGateHasTeamMembers } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 
+import { OwnerPasscodeSheet } from './OwnerPasscodeSheet'
 import { PinEntry } from './PinEntry'
 
 interface ClockInOutModalProps {
@@ -40,6 +44,14 @@ export function ClockInOutModal({
   const isTerminalLocked = useTerminalLocked()
   const isGated = useClockGateHasTeamMembers()
   const [hasTeamMembers, setHasTeamMembers] = useState(false)
+  const account = useAuthStore(({ user }) => user)
+  const [isForgotten, setForgotten] = useState(false)
+  /** Of the pad, after the sheet for a new passcode: the keyboard is its own again. */
+  const [round, setRound] = useState({ number: 0, notice: '' })
+  const endSheet = (notice = '') => {
+    setForgotten(false)
+    setRound(({ number }) => ({ number: number + 1, notice }))
+  }
 
   useEffect(() => {
     if (!visible) return
@@ -88,16 +100,31 @@ export function ClockInOutModal({
           <ThemedText accessibilityRole="header" style={styles.title}>
             Log in
           </ThemedText>
-          <View style={styles.slot} />
+          <View style={[styles.slot, styles.right]}>
+            {account?.email ? (
+              <Button compact variant="text" label="Forgot PIN?" onPress={() => setForgotten(true)} />
+            ) : null}
+          </View>
         </View>
         <PinEntry
-          key={`${locationId}:${forcePasscodeView}`}
+          key={`${locationId}:${forcePasscodeView}:${round.number}`}
+          notice={round.notice}
           onSignedIn={(member) => {
             onTeamMemberChanged?.(member)
             onClose()
           }}
         />
       </SafeAreaView>
+      {isForgotten && account && (
+        // What the register beneath has opened is concealed, and the pad is drawn within it.
+        <Concealed value={false}>
+          <OwnerPasscodeSheet
+            account={account}
+            onClose={() => endSheet()}
+            onChanged={() => endSheet('Your new passcode is set. Enter it to go on.')}
+          />
+        </Concealed>
+      )}
     </Modal>
   )
 }
@@ -105,7 +132,9 @@ export function ClockInOutModal({
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   header: { flexDirection: 'row', alignItems: 'center', height: 56, paddingHorizontal: 12 },
-  slot: { width: 44, height: 44 },
-  close: { flex: 1, alignItems: 'center', justifyContent: 'center' },
-  title: { flex: 1, fontSize: 17, fontFamily: Fonts.bold, textAlign: 'center' },
+  // Equally wide, so that the title stays in the middle.
+  slot: { flex: 1, height: 44 },
+  right: { alignItems: 'flex-end' },
+  close: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  title: { fontSize: 17, fontFamily: Fonts.bold },
 })

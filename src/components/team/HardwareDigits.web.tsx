@@ -13,6 +13,8 @@ export function HardwareDigits({ onDigit, onDelete }: HardwareDigitsProps) {
   const start = useRef<View>(null)
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return
+    // Typed into a field of a sheet above the pad.
+    if ((event.target as Element).tagName === 'INPUT') return
     if (event.key === 'Backspace') onDelete()
     else if (event.key.length === 1) onDigit(event.key)
   })

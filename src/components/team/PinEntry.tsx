@@ -20,8 +20,14 @@ import { usePinDigits } from './usePinDigits'
 /** Long enough to see the fourth dot. */
 const SUBMISSION_DELAY_MS = 200
 
+interface PinEntryProps {
+  onSignedIn: (member: TeamMember) => void
+  /** Stands in the place of an error until there is one. */
+  notice?: string
+}
+
 /** Asks for a PIN until it is a member's. */
-export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => void }) {
+export function PinEntry({ onSignedIn, notice }: PinEntryProps) {
   const palette = usePalette()
   const { notifyActivity } = useActivityDetection()
   const pin = usePinDigits(PIN_LENGTH)
@@ -58,8 +64,12 @@ export function PinEntry({ onSignedIn }: { onSignedIn: (member: TeamMember) => v
         Enter passcode
       </ThemedText>
       <PinDots entered={pin.entered} length={PIN_LENGTH} color={palette.text} />
-      <ThemedText role="alert" aria-live="assertive" style={[styles.error, { color: palette.danger }]}>
-        {error}
+      <ThemedText
+        role="alert"
+        aria-live="assertive"
+        style={[styles.error, { color: error ? palette.danger : palette.text }]}
+      >
+        {error ?? notice}
       </ThemedText>
       <View style={styles.keypad}>
         {isBusy ? (

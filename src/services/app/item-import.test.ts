@@ -51,7 +51,8 @@ test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format)
   const { name, content } = sharedFiles.pop()!
   expect(name).toBe(`items_template.${format}`)
   expect(await run(content, { name })).toEqual({
-    ...{ success: 1, failed: 0, total: 1, failedItems: [], categoriesCreated: 1, departmentsCreated: 1 },
+    ...{ success: 1, failed: 0, total: 1, failedItems: [], knownItems: [], withoutStock: 0 },
+    ...{ categoriesCreated: 1, departmentsCreated: 1 },
   })
 
   const [[category], [department]] = [
@@ -159,16 +160,26 @@ const allDrinks = [
   ['Tea', 'Tasting', 0],
 ]
 
+test('those that cannot be sold yet are counted', async () => {
+  const lines = [
+    'item_name,item_price,item_stock_quantity,item_track_stock (true/false),variation_1_name,variation_2_name,variation_2_stock_quantity',
+    'Nails,5,,,,,',
+    'Screws,5,0,,Short,Long,',
+    'Hinges,5,7,,,,',
+    'Bolts,5,,,Short,Long,3',
+    'Advice,5,,no,,,',
+  ]
+  expect(await run(lines.join('\n'))).toMatchObject({ success: 5, withoutStock: 2 })
+})
+
 test('nothing is stored twice, and each barcode finds its item', async () => {
   await add('pos_items', { name: 'Juice' })
-  const reason = 'Already in the catalog'
   expect(await run(drinks)).toMatchObject({ success: 3, failed: 0 })
   expect(await run(drinks)).toMatchObject({
-    ...{ success: 0, failed: 3 },
-    failedItems: ['Cola', 'Tea', 'Water'].map((name) => ({ name, reason })),
+    ...{ success: 0, failed: 0, total: 3, knownItems: ['Cola', 'Tea', 'Water'] },
   })
   const others = csv('JUICE,1', 'Juice,1,Cartons', 'juice,1,cartons', 'Cola,1')
-  expect(await run(others)).toMatchObject({ success: 1, failedItems: [{}, {}, { name: 'Cola', reason }] })
+  expect(await run(others)).toMatchObject({ success: 1, knownItems: ['JUICE', 'juice', 'Cola'] })
   expect(await namesIn('pos_items')).toEqual(['Cola', 'Juice', 'Juice', 'Tea', 'Water'])
   expect(await namesByCode()).toEqual(allDrinks)
 })
@@ -275,7 +286,7 @@ describe('two registers import at once', () => {
       failed: 10,
       failedItems: [{ reason: expect.stringContaining(taken) }, ...Array(9).fill({})],
     })
-    expect(there).toMatchObject({ success: 11, failed: 51 })
+    expect(there).toMatchObject({ success: 11, failed: 0, knownItems: { length: 51 } })
     expect(await namesIn('pos_items')).toHaveLength(61)
     expect(await namesIn('pos_categories')).toEqual(['Shelf'])
   })

@@ -90,3 +90,12 @@ function createBackendClient(): SupabaseClient<Database> {
 
 /** The one client of the backend. */
 export const supabase = createBackendClient()
+
+/** Beside it, for somebody who proves an account: its session is kept nowhere, and leaves the register's as it is. */
+export const createPassingClient = (): SupabaseClient<Database> =>
+  connect(supabaseUrl, supabaseAnonKey, {
+    storage: { getItem: () => null, setItem: () => undefined, removeItem: () => undefined },
+    storageKey: 'passing',
+    autoRefreshToken: false,
+    persistSession: false,
+  })

@@ -31,6 +31,7 @@ export function ValueField({ invalid, ...field }: FieldProps & { invalid: string
       label="Value"
       editable={!isVariable(type)}
       isChecked={false}
+      isMoney={type === 'amount'}
       rules={{ validate: (_, values) => findAmountProblem(values, invalid) ?? true }}
     />
   )

@@ -87,28 +87,37 @@ export function useItemEditor(options: ItemEditorOptions) {
   const changeVariation = (id: string, edit: (shown: VariationDraft) => VariationDraft) =>
     changeVariations((shown) => shown.map((one) => (one.id === id ? edit(one) : one)))
 
+  const hasVariation = (id: string) => values.variations.some((one) => one.id === id)
+
   const actions = {
     addVariation: (added: VariationDraft) => changeVariations((shown) => [...shown, added]),
     updateVariation: (updated: VariationDraft) => changeVariation(updated.id, () => updated),
     removeVariation: (id: string) => changeVariations((shown) => shown.filter((one) => one.id !== id)),
-    adjustStock(adjustment: StockAdjustment) {
+    /** False for the stock of another item. */
+    adjustStock(adjustment: StockAdjustment): boolean {
       const { variationId, newQuantity } = adjustment
       if (variationId === itemId) change({ stock: String(newQuantity) })
-      else if (values.variations.some(({ id }) => id === variationId)) {
+      else if (hasVariation(variationId)) {
         changeVariation(variationId, (shown) => withTracking(withStockAdjustment(shown, adjustment), true))
-      }
+      } else return false
+      return true
     },
   }
 
   const goOn = useEffectEvent(() => entered && change(entered))
   useEffect(() => void goOn(), [])
 
-  // What the routes of units, stock and variations announce
+  // What the routes of units, stock and variations announce. What is of another item is not taken.
   useStockAdjustmentListener(actions.adjustStock)
   const onUnit = useEffectEvent(({ id }: Unit) => change({ unitId: id }))
-  const onAdded = useEffectEvent(actions.addVariation)
-  const onUpdated = useEffectEvent(actions.updateVariation)
-  const onRemoved = useEffectEvent(actions.removeVariation)
+  const onAdded = useEffectEvent((added: VariationDraft) => {
+    const isOfAnother = !isCreating && Boolean(added.item_id) && added.item_id !== itemId
+    return !isOfAnother && actions.addVariation(added)
+  })
+  const onUpdated = useEffectEvent(
+    (updated: VariationDraft) => hasVariation(updated.id) && actions.updateVariation(updated),
+  )
+  const onRemoved = useEffectEvent((id: string) => hasVariation(id) && actions.removeVariation(id))
   useEffect(() => appEvents.on('UNIT_SELECTED_EVENT', (chosen) => onUnit(chosen)), [])
   useEffect(() => {
     if (!isRoute) return

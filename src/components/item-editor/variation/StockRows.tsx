@@ -30,7 +30,9 @@ export function StockRows({ form: { control }, isAdding, variation, unit }: Stoc
   const untracked = isAdding ? 'Manage stock' : 'Edit stock'
 
   function adjust(adjustment: StockAdjustment) {
-    if (adjustment.variationId === variation.id) stock.onChange(withStockAdjustment(stock.value, adjustment))
+    const isOwn = adjustment.variationId === variation.id
+    if (isOwn) stock.onChange(withStockAdjustment(stock.value, adjustment))
+    return isOwn
   }
   useStockAdjustmentListener(adjust)
 

@@ -13,7 +13,7 @@ import { CostSourceBadge } from '../CostSourceBadge'
 import { CreateVariation } from '../CreateVariation'
 import { EditVariationModal } from '../EditVariationModal'
 import { stockToneOf } from '../recipe/stock-level'
-import { EditVariation } from '../VariationRoutes'
+import { AddVariation, EditVariation } from '../VariationRoutes'
 import { toVariationDraft, toVariationInput, type VariationDraft } from './variation-draft'
 
 const cost = (value: string) =>
@@ -186,6 +186,32 @@ test('the route finds its variation by ids, announces a deletion and leaves once
   stop()
   expect(heard.mock.calls).toEqual([[id]])
   expect(router.back).toHaveBeenCalledTimes(1)
+})
+
+test('opened by their addresses, the forms of a variation store', async () => {
+  const shop = await signInToShop()
+  const pizza = await aPizza(shop)
+  const params = { itemId: pizza.item_id, variationId: pizza.id }
+  const sold = async () =>
+    (await shop.read('pos_variations', { is_active: true }))
+      .map(({ name, price }) => `${name} ${price}`)
+      .sort()
+
+  await renderScreen(<EditVariation />, { params })
+  await fill('Price', '950')
+  await press('Done')
+  await waitFor(async () => expect(await sold()).toEqual(['Large 950']))
+  screen.unmount()
+  await renderScreen(<AddVariation />, { params })
+  await fill('Name', 'Small')
+  await fill('Price', '600')
+  await press('Done')
+  await waitFor(async () => expect(await sold()).toEqual(['Large 950', 'Small 600']))
+  screen.unmount()
+  await renderScreen(<EditVariation />, { params })
+  await press('Delete variation')
+  await answerAlert('Delete')
+  await waitFor(async () => expect(await sold()).toEqual(['Small 600']))
 })
 
 test('the short form refuses a missing name and a price of 0, then announces the variation', async () => {

@@ -90,7 +90,7 @@ export function VariationForm(props: VariationFormProps) {
     return false
   }
 
-  const amount = { control, fill, filter: isAdding ? filterCents : keepDecimal }
+  const amount = { control, fill, isMoney: true, filter: isAdding ? filterCents : keepDecimal }
   const target = isAdding ? `add-variation-${variation.item_id}` : `edit-variation-${variation.id}`
   const costField = costing.enabled ? (
     <TextField label="Cost (auto)" value={estimate} editable={false} fill={fill} />

@@ -74,7 +74,8 @@ test.each([
 test('fields refuse the keystrokes that do not fit them', () => {
   const kept = (filter: typeof filterCents, ...texts: string[]) =>
     texts.filter((text) => filter(text, 'held') === text)
-  expect(kept(filterCents, '12.345', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
+  expect(kept(filterCents, '12.345', '12.3456', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
+    '12.345',
     '12.',
     '.5',
     '1,500',

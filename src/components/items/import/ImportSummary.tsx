@@ -7,13 +7,15 @@ import { Column, Row } from '@/components/ui/layout'
 import { ProgressBar } from '@/components/ui/ProgressBar'
 import { Section } from '@/components/ui/screen/Section'
 import { SPACE } from '@/constants/layout'
-import type { RowFailure } from '@/services/domain/item-import/row-mapping'
 import type { ImportResults } from '@/services/domain/item-import/store-rows'
 
-const LISTED_FAILURES = 10
+import { MissingStock } from './MissingStock'
+
+const LISTED_ROWS = 10
 
 export function ImportSummary({ results, onDone }: { results: ImportResults; onDone: () => void }) {
-  const { success, failed, total, failedItems, categoriesCreated, departmentsCreated } = results
+  const { success, failed, total, failedItems, knownItems, withoutStock } = results
+  const added = total - knownItems.length
   return (
     <DialogCard
       visible
@@ -31,10 +33,12 @@ export function ImportSummary({ results, onDone }: { results: ImportResults; onD
           <Figure label="Failed" count={failed} tone={failed ? 'danger' : 'plain'} />
           <Figure label="Total" count={total} tone="plain" />
         </Row>
-        <SuccessRate percent={total && Math.round((success * 100) / total)} />
-        <Created count={categoriesCreated} one="category" many="categories" />
-        <Created count={departmentsCreated} one="department" many="departments" />
-        {failed > 0 && <Failures failures={failedItems} />}
+        <SuccessRate percent={added ? Math.round((success * 100) / added) : 100} />
+        <Created count={results.categoriesCreated} one="category" many="categories" />
+        <Created count={results.departmentsCreated} one="department" many="departments" />
+        {withoutStock > 0 && <MissingStock count={withoutStock} />}
+        <Rows title="Failed Items" more="more failed items" rows={failedItems} />
+        <Rows title="Already in the catalog" more="more" rows={knownItems.map((name) => ({ name }))} />
       </ScrollView>
       <Button label="Done" onPress={onDone} />
     </DialogCard>
@@ -68,19 +72,29 @@ function SuccessRate({ percent }: { percent: number }) {
 const Created = ({ count, one, many }: { count: number; one: string; many: string }) =>
   count > 0 && <Label tone="muted">{`${count} new ${count === 1 ? one : many} created`}</Label>
 
-function Failures({ failures }: { failures: RowFailure[] }) {
-  const more = failures.length - LISTED_FAILURES
+interface RowsProps {
+  title: string
+  /** What the rows that are not listed are called. */
+  more: string
+  rows: { name: string; reason?: string }[]
+}
+
+function Rows({ title, more, rows }: RowsProps) {
+  const rest = rows.length - LISTED_ROWS
+  if (rows.length === 0) return null
   return (
-    <Section title={`Failed Items (${failures.length})`}>
-      {failures.slice(0, LISTED_FAILURES).map(({ name, reason }, index) => (
+    <Section title={`${title} (${rows.length})`}>
+      {rows.slice(0, LISTED_ROWS).map(({ name, reason }, index) => (
         <Column key={index} gap={0}>
           <Label numberOfLines={1}>{name}</Label>
-          <Label kind="caption" tone="danger" numberOfLines={1}>
-            {reason}
-          </Label>
+          {reason && (
+            <Label kind="caption" tone="danger" numberOfLines={1}>
+              {reason}
+            </Label>
+          )}
         </Column>
       ))}
-      {more > 0 && <Label kind="caption" tone="muted">{`+${more} more failed items`}</Label>}
+      {rest > 0 && <Label kind="caption" tone="muted">{`+${rest} ${more}`}</Label>}
     </Section>
   )
 }

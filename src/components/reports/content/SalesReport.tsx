@@ -5,6 +5,7 @@ import { Section } from '@/components/ui/screen/Section'
 import type { ReportFigures } from '@/types/report'
 
 import { CategoryBarChart } from '../charts/CategoryBarChart'
+import { slicesOf } from '../charts/chart-data'
 import { PaymentDonut } from '../charts/PaymentDonut'
 import { type ChartStyleProps, ChartStyleToggle, SimpleBarChart } from '../charts/SimpleBarChart'
 import { useReportMoney } from '../charts/useReportMoney'
@@ -41,6 +42,8 @@ export function SalesReport({ figures, isWide, chartStyle, onChartStyle, ...fram
   const { summary, netSalesChart } = figures
   const netSales = formatCurrency(summary.netSales, !isWide)
   const hasChart = netSalesChart.length > 0
+  // With the tax that came on top: whoever counts the drawer has it in hand.
+  const collected = slicesOf(figures.netSalesByProvider).reduce((sum, { value }) => sum + value, 0)
 
   return (
     <ReportPage
@@ -67,10 +70,10 @@ export function SalesReport({ figures, isWide, chartStyle, onChartStyle, ...fram
       </Section>
       <Section title="SALES BY PAYMENT TYPES">
         <Card>
-          <AmountRow label="Total Collected (Net)" amount={netSales} />
+          <AmountRow label="Total Collected (Net)" amount={formatCurrency(collected, !isWide)} />
           <PaymentDonut netSalesByProvider={figures.netSalesByProvider} netSales={summary.netSales} />
           <Divider />
-          <AmountRow label="Net Total" amount={formatCurrency(summary.netSales)} />
+          <AmountRow label="Net Total" amount={formatCurrency(collected)} />
         </Card>
       </Section>
       <ReportTable

@@ -5,6 +5,7 @@ const AREAS = [
   { id: 'checkout', title: 'Checkout', route: '/(auth)/(tabs)/settings/checkout' },
   { id: 'tickets', title: 'Tickets', route: '/(auth)/(tabs)/settings/tickets' },
   { id: 'hardware', title: 'Hardware', route: '/(auth)/hardware' },
+  { id: 'security', title: 'Security', route: '/(auth)/(tabs)/settings/security' },
   { id: 'passkeys', title: 'Passkeys', route: '/(auth)/security' },
   { id: 'pos-policy', title: 'POS security & offline', route: '/(auth)/(tabs)/settings/pos-policy' },
   { id: 'account', title: 'Account', route: '/(auth)/(modals)/edit-profile' },

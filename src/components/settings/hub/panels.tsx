@@ -6,6 +6,7 @@ import { AppUpdateSettingsContent } from '@/components/settings/AppUpdateSetting
 import { AccountSettings } from '@/components/settings/panels/AccountSettings'
 import { CheckoutSettings } from '@/components/settings/panels/CheckoutSettings'
 import { HardwareSettings } from '@/components/settings/panels/hardware/HardwareSettings'
+import { SecuritySettings } from '@/components/settings/panels/SecuritySettings'
 import { TicketDisplaySettingsContent } from '@/components/settings/tickets/TicketDisplaySettingsContent'
 import { Page } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -39,6 +40,12 @@ const HardwareContent = () => (
   </Panel>
 )
 
+const SecurityContent = () => (
+  <Panel title="Security">
+    <SecuritySettings />
+  </Panel>
+)
+
 const PasskeysContent = () => (
   <Panel title="Passkeys">
     <PasskeysSection />
@@ -68,6 +75,7 @@ export const PANELS: Record<AreaId, ComponentType> = {
   checkout: CheckoutContent,
   tickets: TicketsContent,
   hardware: HardwareContent,
+  security: SecurityContent,
   passkeys: PasskeysContent,
   'pos-policy': PosPolicyContent,
   account: AccountContent,

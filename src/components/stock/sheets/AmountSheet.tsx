@@ -10,7 +10,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import type { StockAdjustmentType } from '@/types/stock'
 import { parseAmount } from '@/utils/amount'
 
-import { type StockSheetProps, toStockAdjustment, totalAfter, WHOLE_UNITS } from '../stock-adjustment'
+import { findStockProblem, type StockSheetProps, toStockAdjustment, totalAfter } from '../stock-adjustment'
 
 type Alert = [title: string, message: string]
 
@@ -44,8 +44,8 @@ export function AmountSheet({
   const isSaved = useRef(false)
   const stock = subject.variation.stock_quantity ?? 0
   const amount = parseAmount(text)
-  const isWhole = amount === null || Number.isInteger(amount)
-  const total = totalAfter(stock, type, (isWhole && amount) || 0)
+  const problem = findStockProblem(amount ?? 0)
+  const total = totalAfter(stock, type, (!problem && amount) || 0)
 
   function save() {
     if (isSaved.current) return
@@ -68,7 +68,7 @@ export function AmountSheet({
       footer={
         <Button
           label="Save"
-          disabled={(!text && 'Please enter a valid quantity.') || (!isWhole && WHOLE_UNITS)}
+          disabled={(!text && 'Please enter a valid quantity.') || problem || false}
           onPress={save}
         />
       }
@@ -80,7 +80,7 @@ export function AmountSheet({
           label={inputLabel}
           placeholder="0"
           keyboardType="number-pad"
-          error={isWhole ? undefined : WHOLE_UNITS}
+          error={problem}
           value={text}
           onChangeText={(typed) => setText(rules.filter(typed, text))}
         />

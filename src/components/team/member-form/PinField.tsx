@@ -49,7 +49,7 @@ export function PinField({ form, isNew, isLocked, isHidden }: PinFieldProps) {
     editable: !isFixed,
     style: SPACED,
     hint: isLocked
-      ? 'The owner PIN is fixed and cannot be changed.'
+      ? 'The owner PIN is fixed and cannot be changed here. The owner sets a new one under Settings, Security.'
       : 'A 4-digit PIN used for clock in/out and POS sign-in. Must be unique across your team.',
     suffix: (
       <>

@@ -39,9 +39,11 @@ export function handleError(error: unknown): void {
   errorToast = showFailure(textOf(error))
 }
 
-/** The form has words of its own for a wrong password and a backend out of reach, and for nothing else. */
+/** The form has an answer of its own to these, and to a backend out of reach. */
+const ANSWERED = ['Invalid login credentials', 'Email not confirmed']
+
 function reportSignInFailure(error: unknown): void {
-  if (isAuthRetryableFetchError(error) || messageOf(error) === 'Invalid login credentials') keepError(error)
+  if (isAuthRetryableFetchError(error) || ANSWERED.includes(messageOf(error))) keepError(error)
   else handleError(error)
 }
 

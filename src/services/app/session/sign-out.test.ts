@@ -2,7 +2,11 @@ import '@test/register-settings'
 
 import { randomUUID } from 'node:crypto'
 
+import { assignPrinter } from '@test/assign-printer'
+import { startPrinter } from '@test/printer'
 import { aPayment } from '@test/sales'
+import { until } from '@test/until'
+import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -21,6 +25,7 @@ import { useAppStore } from '@/store/useAppStore'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -120,6 +125,35 @@ test.each([
   kvStorage.setString('data_owner', text)
   expect(await isThereFor(bea)).toBe(false)
   expect(await isThereFor(asha)).toBe(true)
+})
+
+test('a kitchen ticket that waits for its printer comes out for its own business only', async () => {
+  const kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  kitchen.load(0)
+  const [asha, bea] = [randomUUID(), randomUUID()]
+  const order = (ticketName: string) =>
+    KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }], { ticketId: randomUUID(), ticketName })
+  const listWaiting = () => usePrintJobsStore.getState().jobs.map(({ title }) => title.split(' - ')[0])
+  const listPrinted = () => kitchen.jobs.map((job) => /Of \w+/.exec(job)?.[0])
+
+  await takeOverRegister(asha, queryClient)
+  await order('Of Asha')
+  await clearAllCachedDataOnSignOut(queryClient)
+  // While nobody else works here the food is ordered.
+  expect(listWaiting()).toEqual(['Of Asha'])
+
+  await takeOverRegister(bea, queryClient)
+  await order('Of Bea')
+  expect(listWaiting()).toEqual(['Of Bea'])
+  kitchen.load()
+  await until(async () => listWaiting().length === 0)
+  expect(listPrinted()).toEqual(['Of Bea'])
+
+  await takeOverRegister(asha, queryClient)
+  await until(async () => kitchen.jobs.length === 2)
+  expect(listPrinted()).toEqual(['Of Bea', 'Of Asha'])
+  await kitchen.switchOff()
 })
 
 describe('the next start without a network does not open as the owner who signed out', () => {

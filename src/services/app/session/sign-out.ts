@@ -2,6 +2,7 @@ import type { QueryClient } from '@tanstack/react-query'
 import { z } from 'zod'
 
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
+import { changePrintingAccount } from '@/services/domain/printing/kept-jobs'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { restoreUnsentRecords } from '@/services/platform/database/unsent-records'
 import { clearAllOfflineDatabaseData, findCatalogOwner } from '@/services/platform/database/wipe'
@@ -64,5 +65,6 @@ export async function takeOverRegister(userId: string, queryClient: QueryClient)
   updateCurrentUserId(userId)
   queryClient.clear()
   await restoreUnsentRecords(userId)
+  await changePrintingAccount(userId)
   return true
 }

@@ -1,6 +1,8 @@
 import { supabase } from '@/services/platform/supabase'
 import { codeOf } from '@/utils/errors'
 
+import { requestCode } from './mailed-codes'
+
 export interface UserExistenceResult {
   exists: boolean
   /** Only when the answer stays open. */
@@ -48,6 +50,15 @@ export async function registerAccount(email: string, password: string): Promise<
   if (data.user.identities?.length === 0) return 'exists'
   chosen = { email, password, isRepeated: known.exists || Boolean(known.error) }
   return 'needs-code'
+}
+
+/** For whoever signs in to an account whose code was never entered: with the right password, or nobody would know. */
+export async function resumeSignUp(email: string, password: string): Promise<void> {
+  await requestCode(email).catch((error: unknown) => {
+    // The last one was mailed less than a minute ago.
+    if (codeOf(error) !== 'over_email_send_rate_limit') throw error
+  })
+  chosen = { email, password, isRepeated: false }
 }
 
 /** The link of the sign-up mail confirms the address too, on whatever device, and uses up the code. */

@@ -6,13 +6,15 @@ const SIGNS = ['.', ','] as const
 
 type DecimalSign = (typeof SIGNS)[number]
 
-/** "Sh." is as good as "Sh". */
-const nameOf = (word: string) => word.trim().replace(/(.)\.$/, '$1')
+/** "T.Shs." is as good as "tshs". */
+const nameOf = (word: string) => word.replace(/[.\s]/g, '').toLowerCase()
 
-/** The second are how shillings are written: "1,500/=". */
+/** Shillings are written in more ways than one: "Tshs 1,500/=". */
+const SHILLINGS = ['', 't', 'k', 'u'].flatMap((country) => [`${country}sh`, `${country}shs`])
+
 const CURRENCIES = new Set([
-  ...countries.flatMap((country) => [country.currency_code, nameOf(country.currency_symbol)]),
-  ...['', '/=', '/-'],
+  ...countries.flatMap((country) => [nameOf(country.currency_code), nameOf(country.currency_symbol)]),
+  ...['', '/=', '/-', '=', '=/', 'shilling', 'shillings', ...SHILLINGS],
 ])
 
 /** In "Sh.500" and "S/.500" the point belongs to the word, in "$.50" to the number. */

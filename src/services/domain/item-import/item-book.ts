@@ -83,7 +83,7 @@ export function inBatches(rows: readonly MappedRow[]): MappedRow[][] {
 export type ItemBook = ReturnType<typeof openItemBook>
 
 /**
- * Says under which id a row is stored, and refuses what the catalog has. A run that was cut off is known by its ids, for
+ * Says under which id a row is stored, unless the catalog has it. A run that was cut off is known by its ids, for
  * they are drawn from the rows. When the file replaces the active items, those are part of the draw: the same file
  * makes new items once they are replaced.
  */
@@ -105,11 +105,12 @@ export function openItemBook(locationId: string, items: readonly KnownItem[], ov
   return {
     replacedIds,
     storedIds,
-    draw(item: ImportedItem): { id: string; isStored: boolean } {
+    /** Null for what the catalog has already. */
+    draw(item: ImportedItem): { id: string; isStored: boolean } | null {
       let id = uuidOf(seed + JSON.stringify(item))
       // It was imported before, and deleted or renamed since.
       while (!replacesActive && complete.has(id)) id = uuidOf(id)
-      if (!begun.has(id) && identities.has(identityOf(item))) throw new Error('Already in the catalog')
+      if (!begun.has(id) && identities.has(identityOf(item))) return null
       return { id, isStored: complete.has(id) }
     },
     enter(item: ImportedItem, id: string): void {

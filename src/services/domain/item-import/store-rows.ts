@@ -18,6 +18,10 @@ export interface ImportResults {
   total: number
   /** In the order of the file. */
   failedItems: RowFailure[]
+  /** Those that the catalog has already: neither a success nor a failure. */
+  knownItems: string[]
+  /** Of the successes, those that count their stock and have none. */
+  withoutStock: number
   categoriesCreated: number
   departmentsCreated: number
 }
@@ -46,14 +50,32 @@ interface NewItem {
 /** Nothing more can be stored: there is no connection, or another register has begun an import. */
 export const isCutOff = (error: unknown) => isNoAnswer(error) || codeOf(error) === '55006'
 
+const KNOWN = Symbol('in the catalog')
+
 /** Why a row was refused; null when it is stored. */
-type Outcomes = Map<ImportedItem, string | null>
+type Outcomes = Map<ImportedItem, string | typeof KNOWN | null>
+
+function variationsOf(item: ImportedItem) {
+  const { price, barcode, track_stock, variations } = item
+  const given: VariationInput[] =
+    variations.length > 0 ? variations : [{ name: 'Regular', price, barcode, is_default: true }]
+  return given.map((variation) => ({
+    name: variation.name,
+    price: variation.price,
+    barcode: variation.barcode ?? null,
+    stock_quantity: variation.stock_quantity ?? item.stock_quantity,
+    track_stock: getEffectiveVariationTrackStock(track_stock, variation.track_stock),
+    is_default: variation.is_default,
+  }))
+}
+
+const isWithoutStock = (item: ImportedItem) =>
+  variationsOf(item).every(({ track_stock, stock_quantity }) => track_stock && !stock_quantity)
 
 async function toNewItem(item: ImportedItem, id: string, destination: Destination): Promise<NewItem> {
   const { locationId: location_id, items, categories, departments } = destination
-  const { categoryName, departmentName, variations, barcode = null, description = null, ...fields } = item
-  const given: VariationInput[] =
-    variations.length > 0 ? variations : [{ name: 'Regular', price: item.price, barcode, is_default: true }]
+  const { categoryName, departmentName, variations: _, barcode = null, description = null, ...fields } = item
+  const variations = variationsOf(item)
   const row = {
     ...fields,
     ...{ id, location_id, description },
@@ -62,16 +84,11 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
     category_id: (await categories.idOf(categoryName)) ?? null,
     department_id: (await departments.idOf(departmentName)) ?? null,
     // A variation's code leads to that variation, any other one to the choice between them.
-    barcode: given.some((variation) => variation.barcode === barcode) ? null : barcode,
+    barcode: variations.some((variation) => variation.barcode === barcode) ? null : barcode,
   }
-  const rows = given.map((variation, index) => ({
+  const rows = variations.map((variation, index) => ({
     ...{ id: uuidOf(`${id}:${index}`), item_id: id, location_id, user_id: item.user_id },
-    name: variation.name,
-    price: variation.price,
-    barcode: variation.barcode ?? null,
-    stock_quantity: variation.stock_quantity ?? item.stock_quantity,
-    track_stock: getEffectiveVariationTrackStock(item.track_stock, variation.track_stock),
-    is_default: variation.is_default,
+    ...variation,
   }))
   return { id, item, row, variations: rows }
 }
@@ -105,10 +122,11 @@ async function storeBatch(batch: readonly MappedRow[], destination: Destination,
   for (const { item } of batch) {
     if (!item) continue
     try {
-      const { id, isStored } = items.draw(item)
-      if (!isStored) added.push(await toNewItem(item, id, destination))
+      const place = items.draw(item)
+      if (!place) outcomes.set(item, KNOWN)
+      else if (!place.isStored) added.push(await toNewItem(item, place.id, destination))
       else {
-        items.enter(item, id)
+        items.enter(item, place.id)
         outcomes.set(item, null)
       }
     } catch (error) {
@@ -145,13 +163,18 @@ export async function storeRows(
   const failedItems = rows.flatMap(({ item, failure }) => {
     if (failure) return failure
     const reason = outcomes.has(item) ? outcomes.get(item) : cutOff
-    return reason ? { name: item.name, reason } : []
+    return typeof reason === 'string' ? { name: item.name, reason } : []
   })
+  const listThoseThat = (outcome: typeof KNOWN | null) =>
+    [...outcomes].flatMap(([item, own]) => (own === outcome ? item : []))
+  const stored = listThoseThat(null)
   return {
-    success: total - failedItems.length,
+    success: stored.length,
     failed: failedItems.length,
     total,
     failedItems,
+    knownItems: listThoseThat(KNOWN).map(({ name }) => name),
+    withoutStock: stored.filter(isWithoutStock).length,
     categoriesCreated: destination.categories.countCreated(),
     departmentsCreated: destination.departments.countCreated(),
   }

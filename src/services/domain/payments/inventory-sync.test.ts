@@ -11,6 +11,9 @@ import { writeTransaction } from '@/services/platform/database/transaction'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 
+import { moveStock } from '@/services/domain/pos-service/stock-moves'
+import { appEvents } from '@/services/platform/events'
+
 import { syncPendingInventoryMovements } from './inventory-sync'
 
 let userId: string
@@ -68,6 +71,30 @@ test('sales of two registers add up, each movement once', async () => {
   await safeExecuteQuery("UPDATE inventory_movements SET sync_status = 'pending'")
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 2, pending: 2 })
   expect(await readStock(variationId)).toBe(4)
+})
+
+test('a count that the backend can never take leaves the stock as it was, and the next one holds', async () => {
+  const variationId = await stockTen()
+  const readHere = async () => {
+    const found = 'SELECT stock_quantity FROM pos_variations WHERE id = ?'
+    const [row] = await executeSelectParamQuery<{ stock_quantity: number }>(found, [variationId])
+    return row!.stock_quantity
+  }
+  const count = async (counted: number) => {
+    const at = new Date().toISOString()
+    await moveStock([{ id: randomUUID(), type: 'recount', counted, at, variationId }])
+    await syncPendingInventoryMovements(userId)
+  }
+  const told = jest.fn()
+  const stop = appEvents.on('EDIT_GIVEN_UP', told)
+  await count(4006381333931)
+  stop()
+  expect([await readHere(), await readStock(variationId)]).toEqual([10, 10])
+  expect(told.mock.calls).toEqual([[expect.stringContaining('Soda, Regular: Stock')]])
+
+  await count(7)
+  expect([await readHere(), await readStock(variationId)]).toEqual([7, 7])
+  expect(await readWaiting()).toEqual([])
 })
 
 test('a stock left by a sale waits for its movement; an edit of the variation is left to its own push', async () => {

@@ -4,7 +4,8 @@ import {
   getPendingSyncItems,
   safeExecuteQuery,
 } from '@/services/platform/database/engine'
-import { takeAnsweredStock } from '@/services/platform/database/backend-stock'
+import { type StockChange, takeAnsweredStock } from '@/services/platform/database/backend-stock'
+import { tellGivenUp } from '@/services/platform/database/given-up-edits'
 import { listWaitingChanges } from '@/services/platform/database/outbox'
 import { isStockCount, isStockLeftBySale } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -12,6 +13,7 @@ import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
+import { codeOf } from '@/utils/errors'
 
 import {
   findSignedInUser,
@@ -22,6 +24,7 @@ import {
 } from '@/services/platform/push-pending'
 
 type LocalMovement = Database['public']['Tables']['inventory_movements']['Row'] & {
+  sync_attempts: number | null
   sequence: number
   happened_at: string | null
 }
@@ -61,7 +64,41 @@ async function pushMovement(movement: LocalMovement): Promise<void> {
   await markMovementSynced(movement, (data as { stock_quantity?: number | null } | null)?.stock_quantity)
 }
 
-async function markMovementSyncFailure({ id }: LocalMovement, error: unknown): Promise<void> {
+const TRIES_UNTIL_GIVEN_UP = 5
+
+/** What was sold has left the shop, whatever the backend says of it. */
+const isRefusedForGood = ({ reference_type, sync_attempts }: LocalMovement, error: unknown) =>
+  !reference_type &&
+  isRefusal(error) &&
+  // A number that does not fit never will.
+  (String(codeOf(error)).startsWith('22') || (sync_attempts ?? 0) + 1 >= TRIES_UNTIL_GIVEN_UP)
+
+/** Waiting for ever, it would keep the backend's stock away from this device. */
+async function giveUpMovement({ id, variation_id, quantity_delta, counted, sequence }: LocalMovement) {
+  const left = await writeTransaction(async (tx) => {
+    await tx.run("UPDATE inventory_movements SET sync_status = 'failed' WHERE id = ?", [id])
+    // A later count has found what is there.
+    await tx.run(
+      `UPDATE pos_variations SET stock_quantity = max(0, stock_quantity - ?) WHERE id = ? AND NOT EXISTS (
+         SELECT 1 FROM inventory_movements WHERE variation_id = pos_variations.id AND sequence > ? AND counted IS NOT NULL)`,
+      [quantity_delta, variation_id, sequence],
+    )
+    return tx.first<StockChange & { name: string; item: string }>(
+      `SELECT v.id, item_id, v.name, v.stock_quantity, i.name AS item
+       FROM pos_variations v JOIN pos_items i ON i.id = item_id WHERE v.id = ?`,
+      [variation_id],
+    )
+  })
+  if (!left) return
+  const { name, item, ...change } = left
+  appEvents.emit('LOCAL_STOCK_CHANGED', [change])
+  const data = { stock_quantity: counted ?? quantity_delta }
+  tellGivenUp({ operation: 'update', data, base: { name }, item: { name: item } }, 'refused')
+}
+
+async function markMovementSyncFailure(movement: LocalMovement, error: unknown): Promise<void> {
+  const { id } = movement
+  if (isRefusedForGood(movement, error)) await giveUpMovement(movement)
   await safeExecuteQuery(
     `UPDATE inventory_movements
      SET sync_attempts = COALESCE(sync_attempts, 0) + 1, last_sync_error = ?, last_sync_attempt_at = ?

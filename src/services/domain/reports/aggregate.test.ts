@@ -174,6 +174,22 @@ test('the focus on a category has what was sold of its subcategories', async () 
   expect((await reportOf(sales, { categoryParents: inEachOther }, ofMenu)).allSoldItems).toEqual([])
 })
 
+test('goods cost what they did when they were sold', async () => {
+  const soda = { name: 'Regular', item_id: 'soda', is_default: true, cost_price: 60 }
+  const until = (hour: number) => new Date(`2025-12-17T${String(hour).padStart(2, '0')}:00:00`).toISOString()
+  const past_costs = [
+    { cost: 40, until: until(10) },
+    { cost: 50, until: until(12) },
+  ]
+  const sales = [9, 11, 13].map((hour) =>
+    sale({ created_at: until(hour), lines: [line({ variation_id: 'can', quantity: 2 })] }),
+  )
+  const costsOf = async (variation: object) =>
+    (await reportOf(sales, { variations: new Map([['can', { ...soda, ...variation }]]) })).summary.cogs
+  expect(await costsOf({ past_costs })).toBe(2 * (40 + 50 + 60))
+  expect(await costsOf({ past_costs: null })).toBe(6 * 60)
+})
+
 test('net profit is held against the expenses of the comparison window, if there are any', async () => {
   const sales = [sale({ amount: 25_000 })]
   const bill = aReportBill({ amount: 5000 })

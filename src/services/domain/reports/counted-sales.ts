@@ -4,6 +4,7 @@ import type {
   ReportLine,
   ReportPayment,
   ReportSale,
+  ReportVariation,
   SalesTotals,
 } from '@/types/report'
 import { forEachInSlices } from '@/utils/in-slices'
@@ -107,6 +108,13 @@ function fold(folded: Map<string, ReportLine>, line: ReportLine, payment: Report
   folded.set(key, sum)
 }
 
+/** What a piece has cost when it was sold, or the first known cost since. By the same rule as the backend's `cost_at`. */
+function costAt(time: string, { cost_price, past_costs }: Partial<ReportVariation> = {}): number {
+  const soldAt = Date.parse(time)
+  const past = past_costs?.find(({ until }) => Date.parse(until) > soldAt)
+  return toNumeric(past ? past.cost : cost_price)
+}
+
 /** The one pass over all sales and their lines. It leaves the screen alive. */
 export async function countSales(sales: readonly ReportSale[], filter: ReportFilter, catalog: ReportCatalog) {
   const isFocused = narrowsLines(filter)
@@ -128,13 +136,12 @@ export async function countSales(sales: readonly ReportSale[], filter: ReportFil
     addSale(totals, sale)
     // The stored amount includes tax that came on top, and that bears none of the cart discount.
     const goods = { ...gross, amount: soldFor }
-    for (const line of lines) fold(folded, line, goods)
+    for (const line of lines) {
+      fold(folded, line, goods)
+      const variation = catalog.variations.get(line.variation_id ?? '')
+      totals.cogs += toNumeric(line.quantity) * costAt(sale.created_at, variation)
+    }
   })
-  totals.cogs = sumOf(
-    [...folded.values()],
-    ({ quantity, variation_id }) =>
-      quantity * toNumeric(catalog.variations.get(variation_id ?? '')?.cost_price),
-  )
   return {
     totals,
     itemGross,

@@ -8,6 +8,7 @@ import type {
   ReportRows,
   ReportSale,
   ReportTeamMember,
+  ReportVariation,
   UnifiedSalesReport,
 } from '@/types/report'
 import { fullName } from '@/utils/names'
@@ -29,14 +30,17 @@ async function fetchCatalog({ userId, locationId }: ReportAudience): Promise<Rep
   const [items, variations, categories, departments] = await Promise.all([
     readAll(() => supabase.from('pos_items').select('id, name, category_id, department_id').match(own)),
     readAll(() =>
-      supabase.from('pos_variations').select('id, name, item_id, is_default, cost_price').match(own),
+      supabase
+        .from('pos_variations')
+        .select('id, name, item_id, is_default, cost_price, past_costs')
+        .match(own),
     ),
     readAll(() => supabase.from('pos_categories').select('id, name, parent_id, location_id').match(own)),
     readAll(() => supabase.from('pos_departments').select('id, name, location_id').match(own)),
   ])
   return {
     items: byId(items),
-    variations: byId(variations),
+    variations: byId(variations as (ReportVariation & { id: string })[]),
     categoryNames: namesOf(categories),
     categoryParents: new Map(categories.map(({ id, parent_id }) => [id, parent_id])),
     departmentNames: namesOf(departments),

@@ -118,7 +118,7 @@ export async function getTeamMemberById(id: string): Promise<TeamMember | null> 
 
 export const RESERVED_PIN_MESSAGE =
   'This PIN is reserved for the business owner. Please choose a different PIN.'
-const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a different PIN.'
+export const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a different PIN.'
 
 /** Only the backend knows all members and roles: its rules decide whether a PIN is free and a role is still there. */
 function explain(error: unknown): unknown {
@@ -132,7 +132,7 @@ function explain(error: unknown): unknown {
 }
 
 /** A PIN is looked up in the copy first: a new one must work at once, and an old one no longer. */
-async function keepStored(stored: TeamMember): Promise<TeamMember> {
+export async function keepStored(stored: TeamMember): Promise<TeamMember> {
   const member = normalizeTeamMember(stored)
   await keepCopies(member.business_owner_id, () => teamSyncService.cacheTeamMembers([member]))
   return member

@@ -33,8 +33,11 @@ const unsentRows: Record<string, string> = {
   sync_queue: isQueued,
 }
 
-/** A sale that was kept just after its owner's sign-out lies among the next account's rows: it goes to its own. */
-const saleTables = ['payments', 'payment_items', 'inventory_movements']
+/**
+ * Their rows name their account. A sale that was kept just after its owner's sign-out lies among the next account's
+ * rows: it goes to its own.
+ */
+const ownedTables = ['payments', 'payment_items', 'inventory_movements', 'print_jobs']
 
 /** Copies what only this device knows to where the sign-out wipe does not reach. */
 export async function keepUnsentRecords(
@@ -48,16 +51,30 @@ export async function keepUnsentRecords(
   )
   const madeHere = `id IN (SELECT record_id FROM sync_queue WHERE ${isQueued} AND lower(operation) = 'insert')`
   const conditions = { ...Object.fromEntries(made.map(({ name }) => [name, madeHere])), ...unsentRows }
-  for (const [table, condition] of Object.entries(conditions)) {
-    const fields = [...(await columnsOf(tx, table))].map((column) => `'${column}', ${exact(column)}`)
-    const owner = saleTables.includes(table) ? 'COALESCE(user_id, ?)' : '?'
-    await tx.run(
-      `INSERT INTO unsent_records (id, user_id, table_name, row, created_at)
-       SELECT lower(hex(randomblob(16))), ${owner}, ?, json_object(${fields.join(', ')}), ?
-       FROM ${table} WHERE ${condition} ORDER BY rowid`,
-      [userId, table, now.toISOString()],
-    )
-  }
+  for (const [table, condition] of Object.entries(conditions))
+    await keepRows(tx, table, condition, userId, now)
+}
+
+async function keepRows(tx: SqliteConnection, table: string, condition: string, userId: string, now: Date) {
+  const fields = [...(await columnsOf(tx, table))].map((column) => `'${column}', ${exact(column)}`)
+  const owner = ownedTables.includes(table) ? 'COALESCE(user_id, ?)' : '?'
+  await tx.run(
+    `INSERT INTO unsent_records (id, user_id, table_name, row, created_at)
+     SELECT lower(hex(randomblob(16))), ${owner}, ?, json_object(${fields.join(', ')}), ?
+     FROM ${table} WHERE ${condition} ORDER BY rowid`,
+    [userId, table, now.toISOString()],
+  )
+}
+
+/** Kitchen tickets that an account has left at its sign-out, once another one signs in. */
+export async function keepLeftPrintJobs(
+  tx: SqliteConnection,
+  userId: string,
+  now = new Date(),
+): Promise<void> {
+  await tx.run('UPDATE print_jobs SET user_id = NULL WHERE user_id = ?', [userId])
+  await keepRows(tx, 'print_jobs', 'user_id IS NOT NULL', userId, now)
+  await tx.run('DELETE FROM print_jobs WHERE user_id IS NOT NULL')
 }
 
 /** How many sales wait for their owner to sign in here again, set aside or not. */

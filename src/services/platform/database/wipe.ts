@@ -19,6 +19,7 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
     const owner = await findOwner()
     await writeTransaction(async (tx) => {
       await keepUnsentRecords(tx, owner)
+      if (owner) await tx.run('UPDATE print_jobs SET user_id = ? WHERE user_id IS NULL', [owner])
       const tables = await tx.all<{ name: string }>(
         `SELECT name FROM sqlite_master
          WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN (SELECT value FROM json_each(?))`,

@@ -29,7 +29,7 @@ export function PriceFields({ editor }: { editor: ItemEditor }) {
         {costing.enabled ? (
           <TextField label="Cost (auto)" value={estimate} editable={false} fill={fill} />
         ) : (
-          <AmountField control={control} name="cost" label="Cost" filter={filterCost} fill={fill} />
+          <AmountField control={control} name="cost" label="Cost" isMoney filter={filterCost} fill={fill} />
         )}
         <AmountField
           control={control}
@@ -37,6 +37,7 @@ export function PriceFields({ editor }: { editor: ItemEditor }) {
           label="Price"
           required
           isChecked={false}
+          isMoney
           filter={filterPrice}
           fill={fill}
         />

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { EditStockModal } from '@/components/stock/EditStockModal'
 import { ManageStockFlow } from '@/components/stock/ManageStockFlow'
-import { type StockSubject, WHOLE_UNITS } from '@/components/stock/stock-adjustment'
+import { findStockProblem, type StockSubject } from '@/components/stock/stock-adjustment'
 import { AmountField } from '@/components/ui/form/FormField'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
@@ -37,7 +37,7 @@ export function StockField({ editor }: { editor: ItemEditor }) {
         label="Stock quantity"
         keyboardType="number-pad"
         filter={filterQuantity}
-        rules={{ validate: (_, { stock }) => Number.isInteger(parseAmount(stock) ?? 0) || WHOLE_UNITS }}
+        rules={{ validate: (_, { stock }) => findStockProblem(parseAmount(stock) ?? 0) ?? true }}
       />
     )
   }

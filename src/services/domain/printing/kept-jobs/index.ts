@@ -17,7 +17,7 @@ import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
 import { findChange } from './changed-ticket'
 import { markSlips, POSSIBLE_COPY } from './copy-mark'
-import { deleteJobs, insertJobs, markJobSent, readJobs } from './table'
+import { deleteJobs, insertJobs, markJobSent, readJobs, swapJobs } from './table'
 
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
@@ -62,6 +62,21 @@ const load = () =>
     changeJobs((jobs) => [...left.map((job) => ({ ...job, hasWaited: true })), ...jobs])
     isLoaded = true
   })
+
+/** For the account that signs in: its own are back, and another one's wait for that. */
+export async function changePrintingAccount(userId: string): Promise<void> {
+  try {
+    await load()
+    const { own, foreign } = await swapJobs(userId)
+    for (const { id } of foreign) tell(id, { status: 'waiting', reason: 'Signed out' })
+    const isOneOf = (jobs: PrintJob[]) => (job: PrintJob) => jobs.some(({ id }) => id === job.id)
+    const back = own.filter((job) => !isKept(job)).map((job) => ({ ...job, hasWaited: true }))
+    changeJobs((jobs) => [...back, ...jobs.filter((job) => !isOneOf(foreign)(job))])
+    if (back.length > 0) void printKeptJobs()
+  } catch (error) {
+    logUnkept(error)
+  }
+}
 
 // Printing
 

@@ -1,6 +1,7 @@
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { keepLeftPrintJobs } from '@/services/platform/database/unsent-records'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { OrderedDish, PrintJob } from '@/store/usePrintJobsStore'
 import { parseJsonList } from '@/utils/json'
@@ -15,19 +16,40 @@ interface JobRow {
   is_sent: number
   created_at: string
   ordered: string | null
+  user_id: string | null
 }
 
-export async function readJobs(): Promise<PrintJob[]> {
-  const rows = await executeSelectQuery<JobRow>('SELECT * FROM print_jobs ORDER BY rowid')
-  return rows.map(({ profile_id, ticket_id, is_sent, created_at, ordered, ...row }) => ({
-    ...row,
-    profileId: profile_id,
-    ticketId: ticket_id,
-    isSent: is_sent === 1,
-    createdAt: created_at,
-    ordered: parseJsonList(ordered) as OrderedDish[],
-  }))
-}
+const toJob = ({
+  profile_id,
+  ticket_id,
+  is_sent,
+  created_at,
+  ordered,
+  user_id: _,
+  ...row
+}: JobRow): PrintJob => ({
+  ...row,
+  profileId: profile_id,
+  ticketId: ticket_id,
+  isSent: is_sent === 1,
+  createdAt: created_at,
+  ordered: parseJsonList(ordered) as OrderedDish[],
+})
+
+export const readJobs = async (): Promise<PrintJob[]> =>
+  (await executeSelectQuery<JobRow>('SELECT * FROM print_jobs ORDER BY rowid')).map(toJob)
+
+/** Of what was there at a sign-out, only the account that has signed in keeps its own. */
+export const swapJobs = (userId: string): Promise<{ own: PrintJob[]; foreign: PrintJob[] }> =>
+  writeTransaction(async (tx) => {
+    const left = await tx.all<JobRow>('SELECT * FROM print_jobs WHERE user_id IS NOT NULL ORDER BY rowid')
+    await keepLeftPrintJobs(tx, userId)
+    const isOwn = (row: JobRow) => row.user_id === userId
+    return {
+      own: left.filter(isOwn).map(toJob),
+      foreign: left.filter((row) => !isOwn(row)).map(toJob),
+    }
+  })
 
 export const insertJobs = (jobs: PrintJob[], alsoWrite?: (tx: SqliteConnection) => Promise<void>) =>
   writeTransaction(async (tx) => {

@@ -1,7 +1,7 @@
 import type { Table } from './table'
 
 export const printingTables: Table[] = [
-  // Kitchen tickets until they are on paper. They belong to the device, as its printers do: a sign-out leaves them.
+  // Kitchen tickets until they are on paper. A sign-out leaves them: they print until another account signs in.
   {
     name: 'print_jobs',
     columns: {
@@ -16,8 +16,10 @@ export const printingTables: Table[] = [
       created_at: 'TEXT NOT NULL',
       // JSON
       ordered: 'TEXT',
+      // Who has signed out since.
+      user_id: 'TEXT',
     },
-    later: ['ordered'],
+    later: ['ordered', 'user_id'],
   },
   // What the kitchen has of the tickets of all registers, while this one prints those that it receives. It stays at a
   // sign-out too: nobody would print what comes until the next sign-in.
