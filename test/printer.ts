@@ -17,8 +17,8 @@ interface Model {
   answers?: boolean
   /** Answers how it is, but not whether it has printed. */
   knowsOnlyStatus?: boolean
-  /** Cuts the connection after each job, in place of saying that it has printed. */
-  hangsUp?: boolean
+  /** What becomes of the connection at each cut. What follows in it is lost. */
+  atCut?: 'ends' | 'breaks off'
   /** What it takes before it has printed. */
   buffer?: number
   /** In bytes of text each 10 ms. */
@@ -27,22 +27,18 @@ interface Model {
 
 const QUESTIONS = /\x10\x04[\x01\x02\x04]/g
 const HAVE_YOU_PRINTED = '\x1dr\x01'
+const CUT = /^[^]*?\x1dV(\x01|B\x00)/
 
 /** A network printer on this machine. Call `switchOff` when the test ends. */
 export async function startPrinter(
   name = 'Counter',
-  {
-    answers = true,
-    knowsOnlyStatus = false,
-    hangsUp = false,
-    buffer = Infinity,
-    pace = Infinity,
-  }: Model = {},
+  { answers = true, knowsOnlyStatus = false, atCut, buffer = Infinity, pace = Infinity }: Model = {},
 ) {
   const jobs: string[] = []
   const torn: string[] = []
   const sockets = new Set<Socket>()
   let refusalsLeft = 0
+  let dropsLeft = 0
   let connections = 0
   /** In bytes of text. */
   let paper = Infinity
@@ -60,9 +56,21 @@ export async function startPrinter(
     let unprinted = ''
     let page = ''
     let hasEnded = false
+    let hasHungUp = false
     const finishPage = () => {
       if (page) jobs.push(page)
       page = ''
+    }
+    function hangUpAtCut(): boolean {
+      const slip = CUT.exec(page)?.[0]
+      if (!slip) return false
+      hasHungUp = true
+      page = slip
+      unprinted = ''
+      finishPage()
+      if (atCut === 'ends') socket.end()
+      else socket.resetAndDestroy()
+      return true
     }
     function print() {
       for (let left = pace; unprinted && left > 0 && paper > 0 && !isOpen; left--) {
@@ -70,8 +78,7 @@ export async function startPrinter(
           unprinted = unprinted.slice(HAVE_YOU_PRINTED.length)
           if (!answers || knowsOnlyStatus) continue
           finishPage()
-          if (hangsUp) socket.resetAndDestroy()
-          else socket.write(Buffer.from([0]))
+          socket.write(Buffer.from([0]))
           continue
         }
         if (pace === Infinity && paper === Infinity) {
@@ -79,11 +86,13 @@ export async function startPrinter(
           const text = end > 0 ? unprinted.slice(0, end) : unprinted
           page += text
           unprinted = unprinted.slice(text.length)
+          if (atCut && hangUpAtCut()) return
           continue
         }
         page += unprinted[0]
         unprinted = unprinted.slice(1)
         paper--
+        if (atCut && hangUpAtCut()) return
       }
       if (unprinted.length < buffer) socket.resume()
       if (!hasEnded || unprinted) return
@@ -91,6 +100,7 @@ export async function startPrinter(
       socket.end()
     }
     socket.on('data', (chunk) => {
+      if (hasHungUp) return
       // Real-time questions are answered as they come in, whatever stands before them.
       unprinted += chunk.toString('latin1').replace(QUESTIONS, (question) => {
         if (answers) socket.write(Buffer.from([status(question.charCodeAt(2))]))
@@ -121,6 +131,13 @@ export async function startPrinter(
       socket.resetAndDestroy()
       return
     }
+    if (dropsLeft > 0) {
+      dropsLeft--
+      // What comes first is a question.
+      socket.once('data', () => socket.once('data', () => socket.resetAndDestroy()))
+      socket.on('error', () => socket.destroy())
+      return
+    }
     serving.add(serve(socket))
   }).unref()
   const listen = (port: number) =>
@@ -149,6 +166,8 @@ export async function startPrinter(
     countConnections: () => connections,
     /** Resets the next connections without reading them; all of them when no number is given. */
     refuse: (times = Infinity) => void (refusalsLeft = times),
+    /** Takes the next connections, says nothing and breaks them off as soon as a text comes. */
+    drop: (times: number) => void (dropsLeft = times),
     /** Paper for so many bytes; a new roll when no number is given. */
     load(bytes = Infinity) {
       paper = bytes

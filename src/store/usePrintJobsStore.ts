@@ -7,6 +7,14 @@ export interface OrderedDish {
   quantity: number
 }
 
+/** What the kitchen is asked to make. */
+export interface KitchenDish {
+  /** Its item, variation and options. */
+  kind: string
+  note: string
+  quantity: number
+}
+
 /** A kitchen ticket that is not on paper yet, as far as is known. */
 export interface PrintJob {
   id: string
@@ -20,6 +28,8 @@ export interface PrintJob {
   text: string
   /** How much of its dishes was on the ticket then, earlier rounds included. */
   ordered?: OrderedDish[]
+  /** What it has that no slip before it had. */
+  dishes?: KitchenDish[]
   /** What is fewer by now. */
   fewer?: string[]
   /** Some or all of it may be on paper. */

@@ -6,6 +6,7 @@ import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { writeOwnUnits } from '@/services/domain/printing/received-rounds'
+import { noteOwnChanges } from '@/services/domain/printing/received-rounds/own-changes'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
@@ -63,7 +64,7 @@ export interface StoredTicket {
   ticket: TicketSaveInput
   /** Null when nothing was sent to the kitchen. Never rejects; a dead printer keeps it open for long. */
   printing: Promise<KitchenPrintResult> | null
-  /** The kitchen's slips say otherwise, and what prints now are only added dishes. */
+  /** Slips that the kitchen has of it say otherwise, and what prints are only added dishes. */
   contradictsSlips?: boolean
 }
 
@@ -210,6 +211,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
         failedPrint('[POSCartProvider] Ticket print failed:'),
       )
     : null
+  if (!printing) void KitchenAutoPrinter.leaveOut(sale.items, null, ticket.id)
   refreshTables()
   takePaidOff(cart, sale.items)
   return { ticket, printing }
@@ -308,6 +310,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       !(await ticketService.hasPendingLocalTicket(id))
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
+    noteOwnChanges(ticket, originalTicketSnapshot)
     movePushesBack = movePushesToTicket(sale.items, id)
     const save = isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
     const stored = await answerOf(save(ticket), () => noteUnanswered(cart, identity))
@@ -320,11 +323,12 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
     const served = { ...ticket, ...(answer && whereaboutsOf(answer)) }
     const printing = request.autoPrint ? printUpdate(sale, served) : null
+    if (!request.autoPrint) void KitchenAutoPrinter.leaveOut(sale.items, originalTicketSnapshot, id)
     refreshTables()
     takePaidOff(cart, sale.items)
     return {
       ...{ ticket: served, printing },
-      contradictsSlips: printing !== null && contradictsSlips(originalTicketSnapshot, sale.items),
+      contradictsSlips: contradictsSlips(originalTicketSnapshot, sale.items),
     }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error

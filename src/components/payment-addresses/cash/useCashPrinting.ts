@@ -1,5 +1,7 @@
 import { describePayment } from '@/services/app/checkout/describe-payment'
+import { findSaved } from '@/services/app/checkout/print-sale'
 import { showFailure, showToast } from '@/services/domain/app-functions'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
@@ -56,13 +58,13 @@ export function useCashPrinting(sale: PaidInCash) {
   async function printTicket() {
     if (!(await ThermalPrinterService.hasConnectedPrinter())) return showAlert(...NO_PRINTER)
     if (cartItems.length === 0) return showAlert('No Items', 'There are no items to print on the ticket.')
-    const result = await KitchenAutoPrinter.printForNewTicket(cartItems, {
-      ticketId: reference,
+    const meta = {
+      ticketId: findTicketIdOf(cartItems) ?? reference,
       ticketCode: receiptNumberOf(reference),
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,
-    })
-    tellTicketOutcome(result)
+    }
+    tellTicketOutcome(await KitchenAutoPrinter.printByHand(cartItems, meta, findSaved(cartItems)))
   }
 
   const telling = (failure: string, print: () => Promise<void>) => () =>

@@ -14,6 +14,7 @@ import { StatusBadge } from '@/components/ui/StatusBadge'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 
+import { PAPER_WIDTH_HINT } from '../printer-texts'
 import { type BluetoothState, INITIALIZATION_FAILED, NOT_READY } from './useBluetoothScan'
 import type { NewPrinter } from './useNewPrinter'
 import { WorkButton } from './WorkButton'
@@ -97,6 +98,7 @@ export function AddPrinterForm({ bluetooth, printer, onScan, onBack }: AddPrinte
           <TextField
             accessibilityLabel="Printer name"
             placeholder="Kitchen ticket printer"
+            hint={PAPER_WIDTH_HINT}
             {...fields.name}
           />
         </Section>

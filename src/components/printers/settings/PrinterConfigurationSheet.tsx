@@ -9,7 +9,7 @@ import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import type { SavedPrinter } from '@/services/domain/printing'
 
-import { listDeviceInformation } from '../printer-texts'
+import { listDeviceInformation, PAPER_WIDTH_HINT } from '../printer-texts'
 
 interface PrinterConfigurationSheetProps {
   printer: SavedPrinter
@@ -25,6 +25,7 @@ export function PrinterConfigurationSheet({ printer, onRename, onClose }: Printe
         <TextField
           label="Display Name"
           placeholder="e.g. Kitchen Printer"
+          hint={PAPER_WIDTH_HINT}
           value={name}
           onChangeText={setName}
         />

@@ -59,10 +59,16 @@ export function usePrinterList() {
   }
 
   async function handleDeletePrinter({ id, name }: SavedPrinter) {
-    const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
+    const { profiles } = usePrinterProfilesStore.getState()
     const served = profiles.filter((profile) => profile.assignedPrinterId === id)
     const names = served.map((profile) => profile.name).join(', ')
-    const loss = names && `\n\nThese print nothing until they have another printer: ${names}.`
+    const left = (await ThermalPrinterService.getSavedPrinters()).filter((printer) => printer.id !== id)
+    const heir = left.length === 1 && left[0]!.name
+    const loss =
+      names &&
+      (heir
+        ? `\n\n${heir} takes over what it prints: ${names}.`
+        : `\n\nThese print nothing until they have another printer: ${names}.`)
     const isSure = await confirm({
       title: 'Delete Printer',
       message: `Are you sure you want to remove ${name}?${loss}`,
@@ -75,7 +81,6 @@ export function usePrinterList() {
     } catch {
       return showAlert('Error', 'Failed to delete printer')
     }
-    for (const profile of served) assignPrinter(profile.id, null)
     setPrinters((shown) => shown && shown.filter((printer) => printer.id !== id))
   }
 

@@ -244,6 +244,26 @@ test('a note for a dish that the kitchen has on paper is for the waiter to tell'
   await kitchen.switchOff()
 })
 
+test('a phone whose tickets the till prints says nothing of printers, but who has to tell the kitchen of a change', async () => {
+  const { cart } = await openCart()
+  for (const { id } of usePrinterProfilesStore.getState().profiles)
+    usePrinterProfilesStore.getState().updateProfile(id, { assignedPrinterId: null })
+  const metadata = { printsTickets: true, printsReceivedTickets: true }
+  await shop.add('pos_devices', { device_uid: 'till', location_id: shop.locationId, metadata })
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await waitFor(() => expect(toasts()).toEqual(['Ticket "Juma" has been saved successfully.']))
+
+  const [{ id }] = await shop.read('saved_orders', { ticket_name: 'Juma' })
+  await act(() => cart.getState().recallOrder(id))
+  act(() => cart.getState().updateItemNote(cart.getState().items[0]!.id, 'no nuts'))
+  await press('Send')
+  await press('Update')
+  await screen.findByText('Tell the kitchen what has changed on "Juma": only new items are printed.')
+  expect(toasts().filter((text) => text.includes('printer'))).toEqual([])
+})
+
 test.each([
   {
     why: 'none was ever set up',

@@ -2,17 +2,15 @@ import type { StoredTicket } from '@/services/app/cart-tickets'
 import { showFailure } from '@/services/domain/app-functions'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
-import { isKitchenProfile, usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import {
+  describeKitchenPrinting,
+  findKitchenPrinting,
+  hasKitchenPrinter,
+} from '@/services/domain/printing/kitchen-registers'
 import { withTimeLimit } from '@/utils/time'
 
 /** A printer that is well has answered by then. Only the toast waits for it: the cart is free already. */
 const PRINTER_PATIENCE_MS = 1000
-
-/** One that was assigned and is gone counts: its tickets are missed. */
-const hasKitchenPrinter = () =>
-  usePrinterProfilesStore
-    .getState()
-    .profiles.some((profile) => profile.enabled && profile.assignedPrinterId && isKitchenProfile(profile))
 
 /** Names the kitchen printers only when they have printed. Their failure is told whenever it comes. */
 export async function tellTicketStored(
@@ -21,19 +19,27 @@ export async function tellTicketStored(
   onToast?: (message: string) => void,
 ): Promise<void> {
   const name = ticket.ticketName ?? ''
-  const early = printing && (await withTimeLimit(printing, PRINTER_PATIENCE_MS, () => null))
+  const isPrinting = hasKitchenPrinter()
+  const [early, shop] = await Promise.all([
+    printing && withTimeLimit(printing, PRINTER_PATIENCE_MS, () => null),
+    isPrinting ? describeKitchenPrinting() : findKitchenPrinting(ticket.locationId).catch(() => null),
+  ])
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
-  const isPrinting = hasKitchenPrinter()
   // Nothing has failed where none was ever set up: told of it with every order, people overlook the real failures.
-  if (early?.status === 'failed' && !isPrinting)
-    return onToast?.(`${stored}. This register has no kitchen printer.`)
+  const isLeftToOthers = early?.status === 'failed' && !isPrinting
   // The switches of the departments do not say that they keep dishes from the kitchen.
   const isPartly = printing && isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
-  const note = isPartly ? ' This register prints only for the departments chosen in its ticket settings.' : ''
+  const note = isPartly
+    ? ' This register prints only for the departments chosen in its ticket settings.'
+    : isLeftToOthers && !shop?.printsReceivedTickets
+      ? ' This register has no kitchen printer.'
+      : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
-  if (contradictsSlips && isPrinting)
+  const hasSlips = shop?.printsTickets || (printing && (isPrinting || !shop))
+  if (contradictsSlips && hasSlips)
     showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
+  if (isLeftToOthers) return
 
   const result = await printing
   if (result?.status === 'failed' || result?.status === 'waiting')

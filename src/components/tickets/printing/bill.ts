@@ -1,3 +1,4 @@
+import { toCartLine, withAgreedPrice } from '@/services/domain/cart/ticket-lines'
 import type { ReceiptDataInput } from '@/services/domain/printing'
 import type { Location } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
@@ -15,11 +16,13 @@ export const buildBillCartItems = (lines: readonly TicketLine[]) =>
   lines.map((line) => {
     const name = line.item_name.trim() || 'Item'
     const variation = line.variation_name?.trim() ?? ''
+    const { price, customPrice, itemDiscount } = withAgreedPrice(toCartLine(line))
     return {
       itemName: name.toLowerCase().includes(variation.toLowerCase()) ? name : `${name} (${variation})`,
       quantity: line.quantity > 0 ? line.quantity : 1,
-      price: line.price_per_unit,
+      price: customPrice ?? price,
       totalPrice: line.total_price,
+      ...(itemDiscount && { itemDiscount }),
       ...(line.note && { note: line.note }),
       ...(line.modifiers.length > 0 && { modifiers: line.modifiers }),
     }

@@ -72,15 +72,17 @@ export async function printForKitchen(
   ticket: TicketWithItems,
   { eventId }: Leave,
 ): Promise<KitchenPrintResult> {
-  const result = await KitchenAutoPrinter.printForNewTicket(ticket.items.map(ticketItemToCartItem), {
-    ticketId: ticket.id,
-    ticketCode: ticket.ticket_code,
-    ticketName: ticketName(ticket),
+  const items = ticket.items.map(ticketItemToCartItem)
+  const meta = {
+    ...{ ticketId: ticket.id, ticketCode: ticket.ticket_code, ticketName: ticketName(ticket) },
     teamMemberName: ticket.created_by_name,
-  }).catch((error): KitchenPrintResult => {
-    console.error('Error printing kitchen ticket:', error)
-    return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
-  })
+  }
+  const result = await KitchenAutoPrinter.printByHand(items, meta, items).catch(
+    (error): KitchenPrintResult => {
+      console.error('Error printing kitchen ticket:', error)
+      return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
+    },
+  )
   if (result.status === 'printed') void markTicketActionResult(eventId, 'succeeded')
   else
     void markTicketActionResult(

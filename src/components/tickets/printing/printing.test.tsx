@@ -63,6 +63,19 @@ test('a bill is printed and counted', async () => {
   await expectEvents({ action: 'bill_print', status: 'succeeded' })
 })
 
+test('a bill names what a dish is cheaper, and a price that was typed', async () => {
+  await assignPrinter(printer.record, 'receipts')
+  const id = await shop.addTicket('Window', { total_amount: 21_000 }, { quantity: 2, total_price: 9000 })
+  await shop.addLine(id, { quantity: 2, total_price: 12_000 })
+  await renderScreen(<TicketsScreen />)
+  await openCard('Window')
+  await press('Print Bill')
+  await answerAlert()
+  const [bill] = printer.jobs
+  expect(bill).toMatch(/Sh9,000.*\n.*@ Sh5,000 each\n.*Discount: -Sh1,000\n/)
+  expect(bill).toMatch(/Sh12,000.*\n.*@ Sh6,000 each\n.*-----/)
+})
+
 test('after a merge, card, detail, bill and charge all have the additive tax', async () => {
   await assignPrinter(printer.record, 'receipts')
   await shop.add('pos_taxes', { ...shop.here, name: 'Levy', rate: 10, collection_method: 'additive' })

@@ -1,14 +1,17 @@
 import { useEffect, useRef } from 'react'
 
-import { showToast } from '@/services/domain/app-functions'
+import { showFailure, showToast } from '@/services/domain/app-functions'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import {
   type AlsoWrite,
+  type DishChange,
   forgetReceivedRounds,
   printReceivedRounds,
   type Round,
 } from '@/services/domain/printing/received-rounds'
+import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
+import { randomUUID } from '@/services/platform/device/random'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { TicketWithItems } from '@/types/ticket'
 
@@ -58,6 +61,32 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
   }
 }
 
+function describeChange({ before, now, quantity }: DishChange): string[] {
+  const line = now ?? before.line
+  if (!line) return [`${quantity} less of a dish`]
+  const item = ticketItemToCartItem(line)
+  // The kitchen has served it, or another register prints for its department.
+  if (line.status === 'completed' || KitchenAutoPrinter.leavesOut([item])) return []
+  const [dish] = KitchenAutoPrinter.mapCartItems([item])
+  const { itemName, modifiers = [], note } = dish!
+  const wish = [...modifiers, note].filter(Boolean).join(', ') || 'no note'
+  return [now ? `${quantity} x ${itemName}: ${wish}` : `${quantity} x ${itemName} less`]
+}
+
+/** Only new dishes are printed. The notification stays, should nobody be at the register. */
+function tellChanges(changes: readonly DishChange[]) {
+  for (const ticket of new Set(changes.map((change) => change.ticket))) {
+    const texts = changes.filter((change) => change.ticket === ticket).flatMap(describeChange)
+    if (texts.length === 0) continue
+    const body = `Tell the kitchen what has changed on "${getTicketDisplayName(ticket)}": ${texts.join('; ')}.`
+    showFailure(body)
+    void dispatchAppNotification({
+      ...{ category: 'ticket.received', channelId: 'ticket-received' },
+      ...{ eventKey: `ticket-changed:${randomUUID()}`, title: 'Order changed', body },
+    })
+  }
+}
+
 /** Prints what arrives from other registers while this is on: new tickets, and what is added to them. */
 export function useReceivedTicketAutoPrint({
   tickets,
@@ -74,7 +103,7 @@ export function useReceivedTicketAutoPrint({
 
   useEffect(() => {
     if (!enabled || !tickets || !locationId) return
-    printReceivedRounds(tickets, locationId, isWanted, print).catch((error) =>
+    printReceivedRounds(tickets, locationId, isWanted, print, tellChanges).catch((error) =>
       console.error('[useReceivedTicketAutoPrint] The received tickets could not be looked through:', error),
     )
   }, [enabled, tickets, readAt, locationId])

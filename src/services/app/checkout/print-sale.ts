@@ -4,6 +4,7 @@ import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-rec
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
+import type { CartLine } from '@/types/cart'
 
 import type { HandedOverPayment, RecordedSale } from './record-payment'
 import type { Progress } from './recording'
@@ -40,17 +41,27 @@ export async function savePrintRecord({ sale, receiptId }: Progress): Promise<vo
   })
 }
 
+/** What was on a ticket before it was charged. Whatever was rung up since then was never sent to the kitchen. */
+export const findSaved = (lines: readonly CartLine[]): CartLine[] =>
+  lines.flatMap((line) =>
+    line.ticketLine ? [{ ...line, quantity: Math.min(line.quantity, line.ticketLine.quantity) }] : [],
+  )
+
 export async function printKitchenTicket(
   handedOver: HandedOverPayment,
   sale?: RecordedSale,
 ): Promise<KitchenPrintResult> {
   const lines = await resolvePrintableCartItems(handedOver, sale)
   const ticketId = handedOver.ticketId || sale?.reference || handedOver.reference || 'TICKET'
-  return KitchenAutoPrinter.printForNewTicket(lines, {
-    ticketId,
+  const meta = {
+    // All parts of a split are for the same food.
+    ticketId: handedOver.ticketId || handedOver.saleId || ticketId,
     // Whoever ordered at the counter is called by the receipt.
     ticketCode: handedOver.ticketCode ?? (handedOver.ticketId ? undefined : receiptNumberOf(ticketId)),
     ticketName: handedOver.ticketName || `Ticket ${ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
-  })
+  }
+  // Those that were kept with the sale do not tell.
+  const isFromTicket = handedOver.ticketId && handedOver.cartItems.length === 0
+  return KitchenAutoPrinter.printByHand(lines, meta, isFromTicket ? lines : findSaved(handedOver.cartItems))
 }

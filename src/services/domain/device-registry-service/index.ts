@@ -1,3 +1,4 @@
+import { describeKitchenPrinting } from '@/services/domain/printing/kitchen-registers'
 import { backendNow } from '@/services/platform/backend-clock'
 import { readDeviceFacts } from '@/services/platform/device/device-facts'
 import { supabase } from '@/services/platform/supabase'
@@ -36,12 +37,9 @@ export class DeviceRegistryService {
       )
     }
 
-    const record = toDeviceRecord(
-      await this.collectDeviceInfo(),
-      userId,
-      locationId,
-      backendNow().toISOString(),
-    )
+    const info = await this.collectDeviceInfo()
+    const metadata = { ...info.metadata, ...describeKitchenPrinting() }
+    const record = toDeviceRecord({ ...info, metadata }, userId, locationId, backendNow().toISOString())
     const { error } = await supabase.from('pos_devices').upsert(record, { onConflict: 'user_id,device_uid' })
     if (!error) {
       this.lastSyncAt = startedAt

@@ -11,8 +11,11 @@ export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: W
       timeout,
     )
     socket.on('data', (chunk) => onData(chunk.toString('latin1')))
-    socket.on('error', (error) => reject(new Error(error.message)))
-    for (const event of ['end', 'close']) socket.on(event, onEnd)
+    socket.on('error', (error) => {
+      reject(new Error(error.message))
+      onEnd(error)
+    })
+    for (const event of ['end', 'close']) socket.on(event, () => onEnd())
     socket.on('close', () => clearTimeout(timer))
     socket.on('connect', () => {
       clearTimeout(timer)

@@ -26,15 +26,19 @@ export function openTcp({ host, port, timeout }: TcpTarget, { onData, onEnd }: W
       reject(new Error(`${host}:${port} did not answer in time.`))
     }, timeout + 500)
     socket.on('data', (chunk) => onData(typeof chunk === 'string' ? chunk : chunk.toString('latin1')))
-    socket.on('end', onEnd)
-    socket.on('close', end)
-    socket.on('error', end)
+    socket.on('end', () => onEnd())
+    socket.on('close', (cause) => {
+      refuse(cause)
+      onEnd()
+    })
+    socket.on('error', (cause) => onEnd(refuse(cause)))
 
     /** The library's errors are bare texts, and some are null. */
-    function end(cause: unknown) {
+    function refuse(cause: unknown): Error {
       clearTimeout(timer)
-      reject(new Error(messageOf(cause, `The connection to ${host}:${port} was closed.`)))
-      onEnd()
+      const error = new Error(messageOf(cause, `The connection to ${host}:${port} was closed.`))
+      reject(error)
+      return error
     }
     function write(bytes: string) {
       return new Promise<void>((written, failed) => {

@@ -9,6 +9,6 @@ export interface Wire {
 
 export interface WireEvents {
   onData: (bytes: string) => void
-  /** The printer has hung up, or the connection is lost. On Android a lost one may stay silent. */
-  onEnd: () => void
+  /** The printer has hung up, or with an error the connection is lost. On Android a lost one may stay silent. */
+  onEnd: (error?: unknown) => void
 }

@@ -16,6 +16,8 @@ const isDoneWithoutPaper = (byte: number) => (byte & 0x0c) === 0x0c
 export interface Manners {
   tellsStatus?: boolean
   tellsEnd?: boolean
+  /** When it has cut the paper. */
+  hangsUp?: boolean
 }
 
 export interface PrintHooks {
@@ -30,7 +32,7 @@ export interface PrintHooks {
 /** Keeps what a printer says until somebody asks for it. */
 export function createInbox() {
   let bytes: number[] = []
-  let hasEnded = false
+  let ending: { isLoss: boolean } | null = null
   let look = () => {}
 
   const take = (isWanted: (byte: number) => boolean) => {
@@ -43,11 +45,13 @@ export function createInbox() {
       for (const character of text) bytes.push(character.charCodeAt(0))
       look()
     },
-    onEnd() {
-      hasEnded = true
+    /** What comes after the first word of it says nothing more. */
+    onEnd(error?: unknown) {
+      ending ??= { isLoss: error !== undefined }
       look()
     },
-    hasEnded: () => hasEnded,
+    hasEnded: () => ending !== null,
+    isLost: () => ending?.isLoss === true,
     has: (isWanted: (byte: number) => boolean) => bytes.some(isWanted),
     take,
     /** Until so many of the wanted bytes are here, the connection has ended, or the time is up. */
@@ -55,7 +59,7 @@ export function createInbox() {
       new Promise<void>((resolve) => {
         const timer = setTimeout(finish, ms)
         look = () => {
-          if (hasEnded || bytes.filter(isWanted).length >= count) finish()
+          if (ending || bytes.filter(isWanted).length >= count) finish()
         }
         look()
         function finish() {
@@ -82,7 +86,8 @@ function findTrouble(answers: number[]): string | null {
 
 /**
  * Prints a text over an open connection, and leaves in `manners` what it has learnt. A printer that answers has printed
- * when it says so. One that never does is believed to print what it takes.
+ * when it says so, or when it was fine, has taken all and hangs up. One that never answers is believed to print what it
+ * takes, unless it breaks off.
  */
 export async function converse(
   wire: Wire,
@@ -122,10 +127,13 @@ export async function converse(
     } catch (error) {
       throw new PrinterError('did not take all', 'unclear', error)
     }
+    if (inbox.hasEnded()) throw new PrinterError('did not take all', 'unclear')
   }
 
-  /** True when the printer has said so, false when it does not know the question. */
-  async function hasPrinted(): Promise<boolean> {
+  /** How it is known that it has printed. "fine" when it does not know the question. */
+  async function awaitPrint(): Promise<'told' | 'hung up' | 'fine'> {
+    const longest =
+      timeToPrint(text) + (manners.tellsEnd === false && !manners.hangsUp ? 0 : patience.end * 3)
     let sinceFine = startClock()
     let sinceAnswer = startClock()
     let sinceTrouble: (() => number) | null = null
@@ -134,9 +142,13 @@ export async function converse(
       const [done] = inbox.take(isDone)
       if (done !== undefined) {
         if (isDoneWithoutPaper(done)) throw new PrinterError('ran out of paper', 'unclear')
-        return true
+        return 'told'
       }
-      if (inbox.hasEnded()) throw new PrinterError('was cut off', 'unclear')
+      if (inbox.hasEnded()) {
+        manners.hangsUp = true
+        if (inbox.isLost() || sinceTrouble) throw new PrinterError('was cut off', 'unclear')
+        return 'hung up'
+      }
       const answers = await ask(patience.poll).catch((): number[] => [])
       const trouble = findTrouble(answers)
       if (answers.length > 0) sinceAnswer = startClock()
@@ -148,20 +160,25 @@ export async function converse(
         if (sinceTrouble() > holdFor) throw new PrinterError(trouble, 'unclear')
       } else if (answers.length > 0) {
         sinceTrouble = null
-        if (sinceFine() > timeToPrint(text) + (manners.tellsEnd === false ? 0 : patience.end * 3))
-          return false
+        if (sinceFine() > longest) return 'fine'
       }
     }
   }
 
   await greet()
   await onSending?.()
-  await send(text + (manners.tellsStatus && manners.tellsEnd !== false ? HAVE_YOU_PRINTED : ''))
+  if (inbox.hasEnded()) throw new PrinterError('hung up', 'busy')
+  // A question that a printer has not read when it hangs up makes that look like a loss.
+  const isAsked = manners.tellsStatus && manners.tellsEnd !== false && !manners.hangsUp
+  await send(text + (isAsked ? HAVE_YOU_PRINTED : ''))
   if (manners.tellsStatus) {
-    manners.tellsEnd = await hasPrinted()
-    if (manners.tellsEnd) return
+    const end = await awaitPrint()
+    manners.hangsUp = end === 'hung up'
+    if (isAsked && end !== 'hung up') manners.tellsEnd = end === 'told'
+    if (end !== 'fine') return
   }
   // It has taken all when it hangs up: what is cut off before that may be lost.
   wire.finish?.()
   if (wire.finish) await inbox.wait(patience.end + timeToPrint(text))
+  if (!manners.tellsStatus && inbox.isLost()) throw new PrinterError('was cut off', 'unclear')
 }

@@ -33,9 +33,12 @@ export function isGprinter(printer: PrinterInput): boolean {
   )
 }
 
+/** Of a network or of Bluetooth: people name printers by them. */
+const ADDRESSES = /\d+(\.\d+){3}(:\d+)?|([\da-f]{2}:)+[\da-f]{2}/g
+
 /** Only the name tells how wide the paper is, as in "GP-58". */
 export const getPrinterConfig = (printer: PrinterInput, overrides?: Partial<PrintConfig>): PrintConfig => ({
-  ...(namesOf(printer).includes('58') ? get58mmConfig() : defaultConfig),
+  ...(namesOf(printer).replace(ADDRESSES, '').includes('58') ? get58mmConfig() : defaultConfig),
   ...(isGprinter(printer) && { mmFeedPaper: 14 }),
   ...overrides,
 })

@@ -109,6 +109,16 @@ describe('over the network', () => {
   })
 })
 
+test.each([
+  { name: 'GP-58', narrow: true },
+  { name: 'Kitchen 58 mm', narrow: true },
+  { name: '192.168.1.58', narrow: false },
+  { name: '10.0.58.7:9100', narrow: false },
+  { name: 'AA:BB:58:DD:EE:01', narrow: false },
+])('the paper of "$name" is narrow: $narrow', ({ name, narrow }) => {
+  expect(service.getPrinterConfig({ name }).printerNbrCharactersPerLine).toBe(narrow ? 32 : 42)
+})
+
 const LONG = `${'A long bill. '.repeat(1000)}END\x1dV\x01`
 
 test.each([
@@ -154,6 +164,23 @@ test('a bill that was half on paper when the printer went off is not printed aga
   await printer.switchOn()
   await outcome
   expect([printer.jobs, printer.countConnections()]).toEqual([[], 1])
+  await printer.switchOff()
+})
+
+test('a receipt has printed on a printer that ends the connection when it has cut the paper', async () => {
+  const printer = await startPrinter('Cutter', { atCut: 'ends', pace: 400 })
+  for (const text of ['A', 'B']) await service.printRawTextWithPrinter(printer.record, `${text}\x1dV\x01`)
+  expect(printer.jobs).toEqual([`${INIT}A\x1dV\x01`, `${INIT}B\x1dV\x01`])
+  await printer.switchOff()
+})
+
+test('a silent printer that breaks a connection off is not believed to have printed', async () => {
+  const printer = await startPrinter('Silent', { answers: false })
+  printer.drop(1)
+  const print = () => service.printRawTextWithPrinter(printer.record, 'A\x1dV\x01')
+  await expect(print()).rejects.toThrow('Silent was cut off.')
+  await print()
+  expect(printer.jobs).toHaveLength(1)
   await printer.switchOff()
 })
 

@@ -17,7 +17,7 @@ import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
 import { findChange } from './changed-ticket'
 import { markSlips, POSSIBLE_COPY } from './copy-mark'
-import { deleteJobs, insertJobs, markJobSent, readJobs, swapJobs } from './table'
+import { deleteJobs, finishJob, insertJobs, markJobSent, readJobs, swapJobs, writeLeftOut } from './table'
 
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
@@ -25,7 +25,8 @@ import { deleteJobs, insertJobs, markJobSent, readJobs, swapJobs } from './table
 export type NewPrintJob = Omit<
   PrintJob,
   'id' | 'isSent' | 'createdAt' | 'reason' | 'hasWaited' | 'heldFrom' | 'fewer'
->
+> &
+  Partial<Pick<PrintJob, 'isSent'>>
 export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
 
 const listJobs = () => usePrintJobsStore.getState().jobs
@@ -165,9 +166,11 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
       holdFor: Infinity,
     }),
   )
+  // Another one may have taken its place.
+  if (!isKept(job)) return
   changeJobs((jobs) => jobs.filter(({ id }) => id !== job.id))
   tell(job.id, { status: 'printed' })
-  await deleteJobs([job.id]).catch(logUnkept)
+  await finishJob(job).catch(logUnkept)
 }
 
 /** The oldest first, until one does not print. */
@@ -242,19 +245,36 @@ export async function printKeptJobs(): Promise<void> {
   }
 }
 
+interface KeepOptions {
+  alsoWrite?: (tx: SqliteConnection) => Promise<void>
+  /** Those that the new ones take the place of. Whoever waits for one hears of the new ones. */
+  inPlaceOf?: readonly PrintJob[]
+}
+
 /**
  * Keeps the jobs, together with what `alsoWrite` writes, and prints them. The answers tell of each whether it printed, as
  * soon as that is known. One that waits already is not kept twice.
  */
 export async function keepPrintJobs(
   requests: NewPrintJob[],
-  alsoWrite?: (tx: SqliteConnection) => Promise<void>,
+  { alsoWrite, inPlaceOf = [] }: KeepOptions = {},
 ): Promise<Promise<JobOutcome>[]> {
   await load()
-  const createdAt = backendNow().toISOString()
+  const replaced = inPlaceOf.map(({ id }) => id)
+  // One of them has gone to its printer since it was looked at.
+  const isLate = inPlaceOf.some(
+    ({ id, isSent }) => (listJobs().find((job) => job.id === id)?.isSent ?? true) !== isSent,
+  )
+  changeJobs((jobs) => jobs.filter(({ id }) => !replaced.includes(id)))
+  // Guests have waited since then.
+  const createdAt = [backendNow().toISOString(), ...inPlaceOf.map((job) => job.createdAt)].sort()[0]!
   const entries = requests.map((request) => {
     const known = listJobs().find((job) => job.signature === request.signature)
-    const job: PrintJob = known ?? { ...request, id: randomUUID(), isSent: false, createdAt }
+    const job: PrintJob = known ?? {
+      ...request,
+      isSent: request.isSent === true || isLate,
+      ...{ id: randomUUID(), createdAt },
+    }
     return { job, isNew: !known }
   })
   const added = entries.flatMap(({ job, isNew }) => (isNew ? [job] : []))
@@ -270,16 +290,23 @@ export async function keepPrintJobs(
           })
         }),
   )
-  await insertJobs(added, alsoWrite).catch(logUnkept)
+  void Promise.all(outcomes).then((ends) => {
+    const end = ends.find(({ status }) => status === 'waiting') ?? { status: 'printed' }
+    for (const id of replaced) tell(id, end)
+  })
+  await insertJobs(added, replaced, alsoWrite).catch(logUnkept)
   void printKeptJobs()
   return outcomes
 }
 
 /** Forgets them. What a printer has of them already is printed all the same. */
 export async function dropPrintJobs(ids: string[]): Promise<void> {
+  const unsent = listJobs().filter(({ id, isSent }) => ids.includes(id) && !isSent)
   changeJobs((jobs) => jobs.filter(({ id }) => !ids.includes(id)))
   for (const id of ids) tell(id, { status: 'waiting', reason: 'Dropped' })
   await deleteJobs(ids).catch(logUnkept)
+  for (const { ticketId, dishes = [] } of unsent)
+    if (dishes.length > 0) await writeLeftOut(ticketId, dishes).catch(logUnkept)
 }
 
 /** Somebody has looked after the printers: whatever they used to answer, they are asked anew. */

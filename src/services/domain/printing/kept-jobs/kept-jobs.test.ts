@@ -162,8 +162,8 @@ test('a printer that serves two profiles is tried once at a time, and then left 
   deleteProfile('bar')
 })
 
-test('a printer that cuts the connection after each job gets no ticket for ever; somebody is asked to look', async () => {
-  kitchen = await startPrinter('Kitchen', { hangsUp: true })
+test('a printer that breaks off at each cut gets no ticket for ever; somebody is asked to look', async () => {
+  kitchen = await startPrinter('Kitchen', { atCut: 'breaks off' })
   await assignPrinter(kitchen.record)
   for (const table of [4, 5, 6]) void send(table)
   const isHeld = ({ reason = '' }) => reason === 'Kitchen does not say whether it has printed: look there'
@@ -175,3 +175,75 @@ test('a printer that cuts the connection after each job gets no ticket for ever;
   expect(kitchen.jobs.map(tableOf)).toEqual([4, 4, 4, 5, 6, 6])
   expect(kitchen.jobs.at(-1)).toContain(MARK)
 })
+
+test.each([
+  { why: 'ends the connection at each cut', model: { atCut: 'ends' } },
+  { why: 'says nothing and ends the connection at each cut', model: { atCut: 'ends', answers: false } },
+] as const)('the slips of two departments come once from a printer that $why', async ({ why, model }) => {
+  kitchen = await startPrinter('Kitchen', model)
+  await assignPrinter(kitchen.record)
+  const dishes = [{ name: 'Burger' }, { name: 'Soda', department_id: 'bar', department_name: 'Bar' }]
+  const order = (ticketName: string) =>
+    KitchenAutoPrinter.printForNewTicket(dishes, { ticketId: `${why} ${ticketName}`, ticketName })
+  expect([await order('Table 1.'), await order('Table 2.')]).toEqual([
+    { status: 'printed' },
+    { status: 'printed' },
+  ])
+  expect(kitchen.jobs.map(tableOf)).toEqual([1, 1, 2, 2])
+  expect(kitchen.jobs.filter((job) => job.includes(MARK))).toEqual([])
+})
+
+test('a ticket comes again, marked, from a silent printer that took it and broke off', async () => {
+  kitchen = await startPrinter('Kitchen', { answers: false })
+  await assignPrinter(kitchen.record)
+  kitchen.drop(1)
+  void send(21)
+  await until(async () => kitchen.jobs.length > 0 && jobs().length === 0)
+  expect(kitchen.jobs).toEqual([expect.stringMatching(/may be a second copy[^]*Table 21/)])
+})
+
+test.each([
+  { why: 'says when it has printed', model: {} },
+  { why: 'says only how it is', model: { knowsOnlyStatus: true } },
+  { why: 'says nothing', model: { answers: false } },
+  { why: 'hangs up at each cut', model: { atCut: 'ends' } },
+  { why: 'says nothing and hangs up at each cut', model: { answers: false, atCut: 'ends' } },
+] as const)(
+  'an evening with a printer that $why: nothing is missing, every double is marked',
+  async ({ why, model }) => {
+    kitchen = await startPrinter('Kitchen', { ...model, pace: 50 })
+    await assignPrinter(kitchen.record)
+    const dishes = [{ name: 'Burger' }, { name: 'Soda', department_id: 'bar', department_name: 'Bar' }]
+    const order = (table: number) => {
+      const meta = { ticketId: `${why} ${table}`, ticketName: `Table ${table}.` }
+      void KitchenAutoPrinter.printForNewTicket(dishes, meta)
+    }
+    const allIsDone = () => until(async () => jobs().length === 0)
+    upTo(3).forEach(order)
+    await allIsDone()
+    // Another register prints there.
+    kitchen.drop(1)
+    order(4)
+    await allIsDone()
+    order(5)
+    await until(async () => kitchen.isHalfway())
+    await kitchen.switchOff()
+    await until(async () => jobs().some(({ reason }) => reason))
+    order(6)
+    await kitchen.switchOn()
+    await allIsDone()
+    kitchen.load(300)
+    order(7)
+    await until(async () => kitchen.isWaitingForPaper())
+    order(8)
+    kitchen.load()
+    await allIsDone()
+
+    const slips = upTo(8).flatMap((table) => ['Burger', 'Soda'].map((dish) => ({ table, dish })))
+    const wrong = slips.filter(({ table, dish }) => {
+      const printed = kitchen.jobs.filter((job) => tableOf(job) === table && job.includes(dish))
+      return printed.length === 0 || printed.filter((job) => !job.includes(MARK)).length > 1
+    })
+    expect(wrong).toEqual([])
+  },
+)

@@ -6,7 +6,10 @@ import {
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+import { distinct } from '@/utils/distinct'
 
+import { forgetLeftOut, writeLeftOut } from '../kept-jobs/table'
+import { dishesOf, partCopies } from './copies'
 import { withDepartmentNames } from './department-names'
 import {
   filterDepartmentPrintItems,
@@ -54,12 +57,17 @@ const computeDeltaCartItems = (items: readonly KitchenPrintItem[], saved: SavedL
     totalPrice: (item.customPrice ?? item.price ?? 0) * item.quantity,
   }))
 
+const messagesOf = (failures: KitchenPrintFailure[]) =>
+  distinct(failures.map(({ message }) => message)).join(' ')
+
 const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[]): KitchenPrintResult => ({
   status,
-  departments: failures.flatMap(({ groups }) =>
-    groups.map(({ departmentName }) => resolveDepartmentLabel(departmentName)),
+  departments: distinct(
+    failures.flatMap(({ groups }) =>
+      groups.map(({ departmentName }) => resolveDepartmentLabel(departmentName)),
+    ),
   ),
-  message: failures.map(({ message }) => message).join(' '),
+  message: messagesOf(failures),
 })
 
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
@@ -67,12 +75,22 @@ interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
   saved?: SavedLines
   /** Two registers may add the same to a ticket. */
   isFromElsewhere?: boolean
+  /** Somebody asks for all of the ticket, which had these before. */
+  stored?: readonly KitchenPrintItem[]
+}
+
+/** Somebody will print them by hand: the kitchen has not had them. */
+async function noteLeftOut(ticketId: string, lines: readonly KitchenPrintLine[]): Promise<void> {
+  if (lines.length === 0) return
+  await writeLeftOut(ticketId, dishesOf(lines)).catch((error) =>
+    console.error('[KitchenAutoPrinter] What was left out could not be written down:', error),
+  )
 }
 
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  { saved, isFromElsewhere, ...request }: PrintOptions = {},
+  { saved, isFromElsewhere, stored, ...request }: PrintOptions = {},
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
   const before = saved?.map((line) => [lineKey(line), line.quantity])
@@ -85,12 +103,25 @@ async function printOnce(
       : { status: 'skipped', reason: 'duplicate' }
   }
 
-  const failures = await printGroupsByProfile(claimed, meta, { identity, ...request })
+  const { groups, inPlaceOf } = stored
+    ? await partCopies(meta.ticketId, claimed, linesOfThisDevice(stored))
+    : { groups: claimed, inPlaceOf: [] }
+  const failures = await printGroupsByProfile(groups, meta, {
+    ...{ identity, inPlaceOf },
+    // As those did.
+    waitsForPrinter: inPlaceOf.length > 0,
+    ...request,
+  })
   if (failures.length === 0) return { status: 'printed' }
   const unrouted = failures.filter(({ isKept }) => !isKept)
-  release(unrouted.flatMap(({ groups }) => groups))
+  const missing = unrouted.flatMap((failure) => failure.groups)
+  release(missing)
+  await noteLeftOut(
+    meta.ticketId,
+    missing.flatMap(({ copy, items }) => (copy ? [] : items)),
+  )
   const result = unrouted.length > 0 ? toResult('failed', unrouted) : toResult('waiting', failures)
-  console.error('[KitchenAutoPrinter] Not printed:', failures.map(({ message }) => message).join(' '))
+  console.error('[KitchenAutoPrinter] Not printed:', messagesOf(failures))
   return result
 }
 
@@ -104,6 +135,25 @@ const printForNewTicket = async (
     { ...meta, isUpdate: false },
     { whole: items, alsoWrite },
   )
+
+/**
+ * Prints all of a ticket, or of a sale, for somebody who asks for it. What the kitchen has had is marked as a copy, and what
+ * waits of the ticket gives way. `stored` is what of it was saved before.
+ */
+const printByHand = async (
+  items: readonly KitchenPrintItem[],
+  meta: KitchenTicketMeta,
+  stored: readonly KitchenPrintItem[],
+) =>
+  printOnce(
+    await withDepartmentNames(linesOfThisDevice(items)),
+    { ...meta, isUpdate: false },
+    { whole: items, stored, alsoWrite: (tx) => forgetLeftOut(tx, meta.ticketId) },
+  )
+
+/** For a ticket that is saved without a print. */
+const leaveOut = (items: readonly KitchenPrintItem[], saved: SavedLines, ticketId: string) =>
+  noteLeftOut(ticketId, linesOfThisDevice(computeDeltaCartItems(items, saved)))
 
 /** Prints what has come from another register: the caller knows whether the kitchen has had others of the ticket. */
 const printRound = async (
@@ -135,6 +185,8 @@ export const KitchenAutoPrinter = {
   printForNewTicket,
   printForTicketUpdate,
   printRound,
+  printByHand,
+  leaveOut,
   mapCartItems,
   groupByDepartment,
   buildEscPosTicket,

@@ -9,6 +9,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { Department } from '@/types/catalog'
@@ -87,7 +88,7 @@ beforeEach(async () => {
 
 afterEach(() => Promise.all([kitchen.switchOff(), bar.switchOff()]))
 
-test('two departments on one printer are one job of two slips', async () => {
+test('each department gets a slip of its own', async () => {
   const lines = [
     aLine('Burger', {
       quantity: 2,
@@ -110,17 +111,15 @@ test('two departments on one printer are one job of two slips', async () => {
       `\x1ba\x01\n${dots}\n\n\x1b@`,
       items,
       `\x1ba\x01${dots}\n\n\n\n\n`,
+      '\n\n\x1dV\x01',
     ].join('')
-  const expected = [
+  expect(kitchen.jobs).toEqual([
     slip(
       'Grill',
       '\x1bE\x01\x1d!\x112 x Burger (Large)\n\x1b@\n\x1br\x01\x1bE\x01\x1d!\x11    2x Cheese\n\x1b@    rare\n    no salt\n\n',
     ),
-    '\x1dV\x01',
     slip('bar', '\x1bE\x01\x1d!\x110.5 x Soda\n\x1b@    p(C)e\n\n'),
-    '\n\n\x1dV\x01',
-  ]
-  expect(kitchen.jobs).toEqual([expected.join('')])
+  ])
   expect(result).toEqual({ status: 'printed' })
 })
 
@@ -277,4 +276,91 @@ test('an unknown department is named by the backend, which is not waited for lon
     ['Pastry', '1 x Tart'],
     ['Kitchen', '1 x Tart'],
   ])
+})
+
+test('a dish whose name is too long for the paper is broken between its words', async () => {
+  const narrow = { ...kitchen.record, name: 'Kitchen 58' }
+  await ThermalPrinterService.savePrinterConnection(narrow)
+  const options = [{ ...cheese, name: 'Extra mature cheddar' }]
+  await printForNewTicket([aLine('Grilled chicken with coconut rice', { modifiers: options })], meta)
+  expect(largeTexts(kitchen)[0]).toEqual(['Grill', '1 x Grilled', 'Extra mature'])
+  expect(kitchen.jobs[0]).toContain('1 x Grilled\nchicken with\ncoconut rice\n')
+  expect(kitchen.jobs[0]).toContain('    Extra mature\n    cheddar\n')
+})
+
+describe('a ticket that is printed by hand', () => {
+  const MARK = 'may be a second copy'
+  const now = Date.now()
+  let clock: jest.SpyInstance
+  let later: number
+  beforeEach(() => {
+    later = 0
+    clock = jest.spyOn(Date, 'now').mockReturnValue(now)
+  })
+  /** Past the time in which it would only be a double tap. */
+  const printByHand = async (lines: CartLine[], stored = lines) => {
+    clock.mockReturnValue(now + (later += 10_000))
+    return KitchenAutoPrinter.printByHand(lines, meta, stored)
+  }
+  const slips = () =>
+    kitchen.jobs.map(
+      (job, index) => `${job.includes(MARK) ? 'copy: ' : ''}${largeTexts(kitchen)[index]!.at(-1)}`,
+    )
+
+  test('is a copy where the kitchen had it, and new where it had not', async () => {
+    await printForNewTicket([burgers(2)], meta)
+    await KitchenAutoPrinter.leaveOut([burgers(2), soda], [burgers(2)], meta.ticketId)
+    await printByHand([burgers(2), soda])
+    await printByHand([burgers(2), soda])
+    // Rung up after the ticket was loaded, and charged without a save.
+    await printByHand([burgers(3), soda], [burgers(2), soda])
+    expect(slips()).toEqual([
+      '2 x Burger',
+      ...['copy: 2 x Burger', '1 x Soda'],
+      ...['copy: 2 x Burger', 'copy: 1 x Soda'],
+      ...['1 x Burger', 'copy: 2 x Burger', 'copy: 1 x Soda'],
+    ])
+  })
+
+  test('may have printed at the register where it was saved, unless tickets are only printed by hand', async () => {
+    await printByHand([burgers(1)])
+    useTicketDisplaySettingsStore.getState().setPrintTicketsOnSave(false)
+    meta = { ...meta, ticketId: randomUUID() }
+    await printByHand([burgers(1)])
+    await printByHand([burgers(1)])
+    expect(slips()).toEqual(['copy: 1 x Burger', '1 x Burger', 'copy: 1 x Burger'])
+  })
+
+  test('a sale at the counter is new once', async () => {
+    await printByHand([burgers(1)], [])
+    await printByHand([burgers(1)], [])
+    expect(slips()).toEqual(['1 x Burger', 'copy: 1 x Burger'])
+  })
+
+  test('takes the place of what waits of it', async () => {
+    kitchen.load(0)
+    const first = printForNewTicket([burgers(2)], meta)
+    expect(await first).toMatchObject({ status: 'waiting' })
+    await printForTicketUpdate([burgers(2), soda], [burgers(2)], meta)
+    expect(await printByHand([burgers(2), soda])).toMatchObject({ status: 'waiting' })
+    kitchen.load()
+    await until(async () => kitchen.jobs.length >= 2 && usePrintJobsStore.getState().jobs.length === 0)
+    expect(slips()).toEqual(['2 x Burger', '1 x Soda'])
+  })
+
+  test('leaves what waits of a dish that has gone to another ticket', async () => {
+    kitchen.load(0)
+    await printForNewTicket([burgers(2)], meta)
+    await printByHand([burgers(1)])
+    kitchen.load()
+    await until(async () => kitchen.jobs.length >= 2 && usePrintJobsStore.getState().jobs.length === 0)
+    expect(slips()).toEqual(['2 x Burger', 'copy: 1 x Burger'])
+  })
+
+  test('says which dish has another note than on paper', async () => {
+    await printForNewTicket([burgers(1), soda], meta)
+    await printByHand([{ ...burgers(1), note: 'NO PEANUTS' }, soda])
+    expect(kitchen.jobs[2]).toMatch(/note has changed:\n1 x Burger: NO PEANUTS\n/)
+    expect(kitchen.jobs[3]).not.toContain('note has changed')
+  })
 })

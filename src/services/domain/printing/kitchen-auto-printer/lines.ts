@@ -1,5 +1,6 @@
 import { lineKey } from '@/services/domain/ticket-service/line-comparison'
 import { normalizePrinterDepartmentId } from '@/store/usePrinterProfilesStore'
+import type { KitchenDish } from '@/store/usePrintJobsStore'
 
 type Text = string | null
 
@@ -40,6 +41,13 @@ export interface DepartmentPrintGroup {
   departmentId: string
   departmentName: string
   items: KitchenPrintLine[]
+  /** Set where the kitchen has had these before. */
+  copy?: {
+    /** Those of which nothing was noted yet. */
+    dishes: KitchenDish[]
+    /** Those with another note than on paper. */
+    noteChanges: KitchenPrintLine[]
+  }
 }
 
 export const NO_DEPARTMENT = 'general'

@@ -1,6 +1,6 @@
 import { type ComparedLine, lineKey } from '@/services/domain/ticket-service/line-comparison'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import type { OrderedDish } from '@/store/usePrintJobsStore'
+import type { OrderedDish, PrintJob } from '@/store/usePrintJobsStore'
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfile } from '@/types/printer-profile'
 import { withoutNoise } from '@/utils/numbers'
@@ -8,9 +8,10 @@ import { withoutNoise } from '@/utils/numbers'
 import { layOut } from '../delivery'
 import { keepPrintJobs, type NewPrintJob } from '../kept-jobs'
 import { requirePrinterOf } from '../print-routing'
+import { dishesOf } from './copies'
 import type { DepartmentPrintGroup } from './lines'
 import { buildPrintSignature } from './recent-prints'
-import { buildJobText, type KitchenTicketMeta, resolveDepartmentLabel } from './ticket-text'
+import { buildSlip, type KitchenTicketMeta, resolveDepartmentLabel } from './ticket-text'
 
 export interface DepartmentRoute {
   /** Null for the departments that no profile prints. */
@@ -34,6 +35,8 @@ export interface KitchenPrintRequest {
   whole?: readonly ComparedLine[]
   /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
   waitsForPrinter?: boolean
+  /** Waiting slips that these take the place of. */
+  inPlaceOf?: readonly PrintJob[]
   /** Written together with the kept tickets, or not at all. */
   alsoWrite?: (tx: SqliteConnection) => Promise<void>
 }
@@ -63,8 +66,7 @@ function listOrdered(groups: DepartmentPrintGroup[], whole: readonly ComparedLin
 }
 
 interface PreparedRoute {
-  groups: DepartmentPrintGroup[]
-  job: NewPrintJob | null
+  slips: { group: DepartmentPrintGroup; job: NewPrintJob }[]
   failures: KitchenPrintFailure[]
 }
 
@@ -85,31 +87,34 @@ async function prepare(
         `No enabled default Kitchen printer profile is available for department "${group.departmentName}".`,
       ),
     )
-    return { groups, job: null, failures }
+    return { slips: [], failures }
   }
   const printer = await requirePrinterOf(profile.id).catch(() => null)
   if (!printer && !waitsForPrinter) {
     const message = profile.assignedPrinterId
       ? `Failed to print departments for profile "${profile.name}".`
       : `Profile "${profile.name}" has no assigned printer.`
-    return { groups, job: null, failures: [unrouted(groups, message)] }
+    return { slips: [], failures: [unrouted(groups, message)] }
   }
-  const departments = groups.map(({ departmentName }) => resolveDepartmentLabel(departmentName)).join(', ')
-  const job = {
-    ...{ profileId: profile.id, ticketId: meta.ticketId },
-    title: [meta.ticketName, departments].filter(Boolean).join(' - '),
-    ordered: listOrdered(groups, whole),
-    signature: buildPrintSignature([profile.id, identity], groups),
-    text: printer
-      ? layOut((charactersPerLine) => buildJobText(groups, meta, charactersPerLine), printer)
-      : buildJobText(groups, meta),
-  }
-  return { groups, job, failures: [] }
+  const slips = groups.map((group) => {
+    const { departmentName, items, copy } = group
+    const job = {
+      ...{ profileId: profile.id, ticketId: meta.ticketId },
+      title: [meta.ticketName, resolveDepartmentLabel(departmentName)].filter(Boolean).join(' - '),
+      ordered: listOrdered([group], whole),
+      dishes: copy?.dishes ?? dishesOf(items),
+      isSent: copy !== undefined,
+      signature: buildPrintSignature([profile.id, identity, copy !== undefined], [group]),
+      text: printer ? layOut((width) => buildSlip(group, meta, width), printer) : buildSlip(group, meta),
+    }
+    return { group, job }
+  })
+  return { slips, failures: [] }
 }
 
 /**
- * One job for each profile, all at once. Answers what did not print; that never keeps the rest from printing. Where there
- * is a printer, or one is waited for, the job is kept until it has printed.
+ * One job for each slip, all at once: some printers end the connection when they cut. Answers what did not print; that
+ * never keeps the rest from printing. Where there is a printer, or one is waited for, a job is kept until it has printed.
  */
 export async function printGroupsByProfile(
   groups: DepartmentPrintGroup[],
@@ -119,12 +124,15 @@ export async function printGroupsByProfile(
   await whenPrinterProfilesLoaded()
   const routes = routeDepartmentGroups(groups, usePrinterProfilesStore.getState().getProfileForDepartment)
   const prepared = await Promise.all(routes.map((route) => prepare(route, meta, request)))
-  const kept = prepared.flatMap(({ job, groups: own }) => (job ? [{ job, groups: own }] : []))
-  const jobs = kept.map(({ job }) => job)
-  const outcomes = jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, request.alsoWrite)) : []
+  const slips = prepared.flatMap((route) => route.slips)
+  const jobs = slips.map(({ job }) => job)
+  // Rather twice than never: what waits stays when some of the new ones have no way to the kitchen.
+  const inPlaceOf = prepared.some(({ failures }) => failures.length > 0) ? [] : request.inPlaceOf
+  const outcomes =
+    jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, { ...request, inPlaceOf })) : []
   const waiting = outcomes.flatMap((outcome, index) =>
     outcome.status === 'waiting'
-      ? [{ groups: kept[index]!.groups, message: outcome.reason, isKept: true }]
+      ? [{ groups: [slips[index]!.group], message: outcome.reason, isKept: true }]
       : [],
   )
   return [...prepared.flatMap(({ failures }) => failures), ...waiting]

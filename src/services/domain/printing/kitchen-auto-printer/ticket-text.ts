@@ -1,8 +1,10 @@
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
 import { backendNow } from '@/services/platform/backend-clock'
 
+import { markSlips } from '../kept-jobs/copy-mark'
 import { KITCHEN_COMMANDS } from '../layouts/commands'
 import { LINE_WIDTH, notePieces, ticketTime } from '../layouts/formats'
+import { wrapped } from '../layouts/markup'
 import { printable } from '../printable-text'
 import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
 
@@ -29,18 +31,25 @@ function formatTicketDisplayId({ ticketCode, ticketId }: KitchenTicketMeta): str
   return code.startsWith('#') ? code : `#${code}`
 }
 
-const line = (text: string): string => `${printable(text)}\n`
+/** Broken between its words where it is too long. */
+const line = (text: string, width = Infinity): string =>
+  wrapped(printable(text), width)
+    .map((part) => `${part}\n`)
+    .join('') || '\n'
 
-const heading = (text: string, size: string = SIZE_DOUBLE): string =>
-  ALIGN_CENTER + BOLD_ON + size + line(text) + INIT
+const heading = (text: string, width: number, size: string = SIZE_DOUBLE): string =>
+  ALIGN_CENTER + BOLD_ON + size + line(text, width / 2) + INIT
 
-const indented = (texts: string[]): string => texts.map((text) => line(`    ${text}`)).join('')
+const indented = (texts: string[], width: number): string =>
+  texts.map((text) => line(`    ${text}`, width)).join('')
 
-const itemText = ({ quantity, itemName, modifiers = [], note }: KitchenPrintLine): string =>
+const itemText = ({ quantity, itemName, modifiers = [], note }: KitchenPrintLine, width: number): string =>
   [
-    BOLD_ON + SIZE_DOUBLE + line(`${quantity} x ${itemName}`) + INIT,
-    modifiers.length > 0 ? `\n${COLOR_RED}${BOLD_ON}${SIZE_DOUBLE}${indented(modifiers)}${INIT}` : '',
-    `${indented(notePieces(note))}\n`,
+    BOLD_ON + SIZE_DOUBLE + line(`${quantity} x ${itemName}`, width / 2) + INIT,
+    modifiers.length > 0
+      ? `\n${COLOR_RED}${BOLD_ON}${SIZE_DOUBLE}${indented(modifiers, width / 2)}${INIT}`
+      : '',
+    `${indented(notePieces(note), width)}\n`,
   ].join('')
 
 export const buildEscPosTicket = (
@@ -51,29 +60,31 @@ export const buildEscPosTicket = (
   charactersPerLine = LINE_WIDTH,
 ): string => {
   const dots = '.'.repeat(charactersPerLine)
+  const title = (text: string, size?: string) => heading(text, charactersPerLine, size)
   return [
     INIT,
-    meta.isUpdate ? `${heading('*** REPRINT ***')}\n` : '',
-    `${heading(resolveDepartmentLabel(departmentName))}\n`,
-    heading(formatTicketDisplayId(meta)),
-    `${heading(meta.ticketName ?? '', SIZE_WIDE)}\n`,
+    meta.isUpdate ? `${title('*** REPRINT ***')}\n` : '',
+    `${title(resolveDepartmentLabel(departmentName))}\n`,
+    title(formatTicketDisplayId(meta)),
+    `${title(meta.ticketName ?? '', SIZE_WIDE)}\n`,
     line(ticketTime(meta.date ?? backendNow())),
     meta.teamMemberName ? line(meta.teamMemberName) : '',
     `${ALIGN_CENTER}\n${dots}\n\n${INIT}`,
-    ...items.map(itemText),
+    ...items.map((item) => itemText(item, charactersPerLine)),
     `${ALIGN_CENTER}${dots}\n\n\n\n\n`,
     withCut ? PARTIAL_CUT : '',
   ].join('')
 }
 
-/** All that one printer gets of a ticket: a slip for each department. */
-export function buildJobText(
-  groups: DepartmentPrintGroup[],
+/** A slip as it is printed: each goes to other people. */
+export const buildSlip = (
+  { departmentName, items, copy }: DepartmentPrintGroup,
   meta: KitchenTicketMeta,
   charactersPerLine?: number,
-): string {
-  const slips = groups.map(({ departmentName, items }, index) =>
-    buildEscPosTicket(departmentName, items, meta, index < groups.length - 1, charactersPerLine),
+): string => {
+  const slip = `${buildEscPosTicket(departmentName, items, meta, false, charactersPerLine)}\n\n${PARTIAL_CUT}`
+  const changes = copy?.noteChanges.map(
+    ({ quantity, itemName, note }) => `${quantity} x ${itemName}: ${note || 'no note'}`,
   )
-  return `${slips.join('')}\n\n${PARTIAL_CUT}`
+  return changes?.length ? markSlips(slip, ['note has changed:', ...changes]) : slip
 }

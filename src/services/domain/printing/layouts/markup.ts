@@ -39,7 +39,7 @@ export type Columns = ReturnType<typeof columnsOf>
 const TAGS = /^\[[LCR]\]|<[^>]*>/g
 
 /** Broken between its words: a printer would break it anywhere. */
-function wrapped(line: string, width: number): string[] {
+export function wrapped(line: string, width: number): string[] {
   if (line.replace(TAGS, '').length <= width) return [line]
   const [, tag = '', indent = '', text = ''] = /^(\[[LCR]\])?( *)(.*)$/.exec(line) ?? []
   const lines = ['']

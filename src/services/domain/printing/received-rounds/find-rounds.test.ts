@@ -115,7 +115,7 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; as
     ...toKnownLines(ticket),
   ])
   const known = new Map(lines.map((line) => [line.id, line]))
-  const rounds = findRounds(known, open, closed)
+  const { rounds } = findRounds(known, open, closed)
   expect(
     rounds.flatMap(({ ticket, lines: added }) =>
       added.map((line) => `${ticket.id}: ${line.quantity} ${line.item_id}`),

@@ -15,6 +15,17 @@ export interface KnownLine {
   isOpen: boolean
   /** The line that it was split off, unless the app has been closed since. */
   originId?: string
+  /** As it was read, unless the app has been closed since. */
+  line?: TicketLine
+}
+
+/** Of a dish that was asked for before, on a ticket that is open still. */
+export interface DishChange {
+  ticket: TicketWithItems
+  before: KnownLine
+  /** With another note or other options. Null when it was taken off, or some of it. */
+  now: TicketLine | null
+  quantity: number
 }
 
 export interface Round {
@@ -32,9 +43,13 @@ export const toKnownLines = ({ id: ticketId, items }: TicketWithItems): KnownLin
     quantity: line.quantity,
     isOpen: true,
     originId: line.origin_id ?? undefined,
+    line,
   }))
 
 type KnownLines = ReadonlyMap<string, KnownLine>
+
+/** What is asked for beside the dish. Its ids go when the catalog loses it. */
+const wishOf = (what: string) => what.split('|').slice(2).join('|')
 
 /** Tickets between which lines have moved since the last look are one family. Answers a name for that of each ticket. */
 function findFamilies(
@@ -82,13 +97,13 @@ function findFamilies(
 /**
  * What the tickets have more than the kitchen knows of. Food that has only moved is no new work, whatever ids its lines
  * have by now: it is counted in all tickets of a family together. `closed` are those that have left the open ones since
- * the last look, and those that were opened and closed in between.
+ * the last look, and those that were opened and closed in between. Tells the changes of what the kitchen knows as well.
  */
 export function findRounds(
   known: KnownLines,
   open: readonly TicketWithItems[],
   closed: readonly TicketWithItems[],
-): Round[] {
+): { rounds: Round[]; changes: DishChange[] } {
   const tickets = [...open, ...closed]
   const present = new Set(tickets.flatMap(({ items }) => items.map(({ id }) => id)))
   const familyOf = findFamilies(known, tickets, present)
@@ -134,11 +149,38 @@ export function findRounds(
   for (const ticket of open)
     ask(ticket, ({ id, quantity }) => (known.get(id)?.ticketId === ticket.id ? 0 : quantity))
   for (const ticket of closed) if (!isVoidedStatus(ticket.status)) ask(ticket, addedTo)
-  return tickets.flatMap((ticket) => {
+  const changes = open.flatMap((ticket) =>
+    ticket.items.flatMap((line): DishChange[] => {
+      const before = known.get(line.id)
+      const isSame = !before || wishOf(before.what) === wishOf(lineMergeKey(line))
+      return isSame || before.ticketId !== ticket.id
+        ? []
+        : [{ ticket, before, now: line, quantity: line.quantity }]
+    }),
+  )
+  const quantities = new Map(tickets.flatMap(({ items }) => items.map(({ id, quantity }) => [id, quantity])))
+  // A payment that comes late takes its food from wherever that was merged to.
+  const paidLately = new Set(
+    closed.flatMap(({ status, items }) => (status === 'completed' ? items.map(lineMergeKey) : [])),
+  )
+  const stillOpen = new Map(open.map((ticket) => [ticket.id, ticket]))
+  for (const before of known.values()) {
+    const ticket = stillOpen.get(before.ticketId)
+    if (!ticket || !before.isOpen || paidLately.has(before.what)) continue
+    const key = `${familyOf(ticket.id)} ${before.what}`
+    const fewer = before.quantity - (quantities.get(before.id) ?? 0)
+    // What is fewer here may have moved, or be ordered anew there.
+    const quantity = withoutNoise(Math.min(fewer, -(missing.get(key) ?? 0)))
+    if (quantity <= 0) continue
+    count(key, quantity)
+    changes.push({ ticket, before, now: null, quantity })
+  }
+  const rounds = tickets.flatMap((ticket) => {
     const lines = ticket.items.flatMap((line) => {
       const quantity = asked.get(line)
       return quantity ? [{ ...line, quantity }] : []
     })
     return lines.length > 0 ? [{ ticket, lines, isFirst: !known.has(ticket.id) }] : []
   })
+  return { rounds, changes }
 }

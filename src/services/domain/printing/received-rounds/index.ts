@@ -13,10 +13,11 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { distinct } from '@/utils/distinct'
 
-import { findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
+import { type DishChange, findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
+import { isOwnChange } from './own-changes'
 import { forgetKnown, pruneKnown, readKnown, type Starts, writeClosed, writeKnown, writeStart } from './table'
 
-export type { Round } from './find-rounds'
+export type { DishChange, Round } from './find-rounds'
 
 export type AlsoWrite = (tx: SqliteConnection) => Promise<void>
 
@@ -159,13 +160,15 @@ const latestPass = new Map<string, symbol>()
 /**
  * Looks through the open tickets of a location, and those that were paid lately, and prints what other registers have
  * added since the last look, also when the app was closed meanwhile, nobody was signed in, or the register looked at
- * another location. What was there at the very first look is left alone.
+ * another location. What was there at the very first look is left alone. Tells what they have changed of a dish that was
+ * ordered before.
  */
 export const printReceivedRounds = (
   openTickets: readonly TicketWithItems[],
   locationId: string,
   isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
   print: Print,
+  tell: (changes: DishChange[]) => void = () => undefined,
 ): Promise<void> => {
   const pass = Symbol()
   latestPass.set(locationId, pass)
@@ -189,7 +192,9 @@ export const printReceivedRounds = (
       for (const line of lines) known.set(line.id, line)
       return writeStart(locationId, now, lines).catch(logUnkept)
     }
-    const rounds = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
+    const { rounds, changes } = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
+    // Where closed tickets could not be read, food may have gone there.
+    tell(changes.filter((change) => (closed || change.now) && !isOwnChange(change)))
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
@@ -203,6 +208,7 @@ export const printReceivedRounds = (
         const before = known.get(line.id)
         return (
           before?.quantity !== line.quantity ||
+          before.what !== line.what ||
           before.ticketId !== line.ticketId ||
           before.isOpen !== line.isOpen
         )

@@ -19,6 +19,11 @@ const { shop, aLine, openTicket, list } = setUpTicketShop()
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
 
+/** What has only moved, or is paid, is no change for the kitchen. */
+let told: string[] = []
+beforeEach(() => void (told = []))
+afterEach(() => expect(told).toEqual([]))
+
 async function look(tickets?: TicketWithItems[]): Promise<string[]> {
   const printed: string[] = []
   await printReceivedRounds(
@@ -30,6 +35,12 @@ async function look(tickets?: TicketWithItems[]): Promise<string[]> {
       await writeTransaction(alsoWrite)
       return true
     },
+    (changes) =>
+      told.push(
+        ...changes.map(
+          ({ ticket, now, quantity }) => `${ticket.ticket_name}: ${now ? 'noted' : 'less'} ${quantity}`,
+        ),
+      ),
   )
   return printed
 }

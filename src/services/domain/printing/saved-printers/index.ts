@@ -79,10 +79,16 @@ export async function renamePrinter(id: string, name: string): Promise<void> {
   await updatePrinter(id, { name })
 }
 
+/** A single printer that is left serves the profiles without one: it may be the same, at another address. */
 export async function removePrinter(id: string): Promise<void> {
   try {
     const left = await changePrinters((printers) => printers.filter((printer) => printer.id !== id))
     if (left.length === 0) hasAssignedProfiles = false
+    await whenPrinterProfilesLoaded()
+    const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
+    const successor = left.length === 1 ? left[0]!.id : null
+    for (const { id: profileId, assignedPrinterId } of profiles)
+      if (assignedPrinterId === id || !assignedPrinterId) assignPrinter(profileId, successor)
   } catch (error) {
     console.error('[ThermalPrinter] Failed to remove printer:', error)
     throw error

@@ -48,6 +48,17 @@ test('the printer that takes the place of the only one gets its profiles', async
   expect(new Set(assigned)).toEqual(new Set(['net:10.0.0.5:9100']))
 })
 
+test('a single printer that is left serves the profiles without one, such as those of the same at its old address', async () => {
+  await service.savePrinterConnection(belt)
+  await service.savePrinterConnection({ name: 'Belt', ipAddress: '10.0.0.5' })
+  await service.getSavedPrinters()
+  const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
+  for (const [index, { id }] of profiles.entries()) assignPrinter(id, index ? `bt:${ADDRESS}` : null)
+  await service.removePrinter(`bt:${ADDRESS}`)
+  const assigned = usePrinterProfilesStore.getState().profiles.map((profile) => profile.assignedPrinterId)
+  expect(new Set(assigned)).toEqual(new Set(['net:10.0.0.5:9100']))
+})
+
 test('records of every age load as one list, which is written back to all keys', async () => {
   const old = [
     { ipAddress: ' 10.0.0.5 ', name: 'Outdated' },

@@ -14,12 +14,27 @@ export const printingTables: Table[] = [
       // 1 = it may be on paper: it was sent, and the printer has not said that it printed.
       is_sent: 'INTEGER NOT NULL DEFAULT 0',
       created_at: 'TEXT NOT NULL',
-      // JSON
+      // Both JSON
       ordered: 'TEXT',
+      dishes: 'TEXT',
       // Who has signed out since.
       user_id: 'TEXT',
     },
-    later: ['ordered', 'user_id'],
+    later: ['ordered', 'dishes', 'user_id'],
+  },
+  // What this register has printed of a ticket, and what was saved here and left out: it may be asked for again by hand.
+  {
+    name: 'kitchen_dishes',
+    columns: {
+      id: 'INTEGER PRIMARY KEY',
+      ticket_id: 'TEXT NOT NULL',
+      kind: 'TEXT NOT NULL',
+      note: 'TEXT NOT NULL',
+      quantity: 'NUMERIC NOT NULL',
+      is_printed: 'INTEGER NOT NULL',
+    },
+    indexes: { idx_kitchen_dishes_ticket: 'ticket_id' },
+    mostRows: 20000,
   },
   // What the kitchen has of the tickets of all registers, while this one prints those that it receives. It stays at a
   // sign-out too: nobody would print what comes until the next sign-in.
