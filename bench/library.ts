@@ -1,4 +1,5 @@
 import { searchItems } from '@/components/items/search-items'
+import { levelsOf } from '@/components/sale/library/category-filters'
 import { indexItems, listItems } from '@/components/sale/library/item-index'
 
 import { aBigSnapshot } from '../test/catalog'
@@ -8,7 +9,7 @@ const typed = 'freshly made 99'
 
 export async function measureLibrary() {
   const { items, categories } = aBigSnapshot()
-  const index = indexItems(items, new Map(), null)
+  const index = indexItems(items, levelsOf(categories), null)
   const everything = { searchQuery: '', categoryId: null, subcategoryId: null, subcategoryIds: [] }
   const size = `${items.length.toLocaleString('en')} items`
   await measureTouch({

@@ -3577,6 +3577,12 @@ export type Database = {
         }
         Returns: Json
       }
+      record_inventory_movements: {
+        Args: {
+          p_movements: Json
+        }
+        Returns: Json
+      }
       replace_items: {
         Args: {
           p_old_ids: string[]

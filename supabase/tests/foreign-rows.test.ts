@@ -159,6 +159,7 @@ test.each([
     'record_inventory_movement',
     { ...{ p_variation_id: null, p_movement_type: '', p_quantity_delta: 0 }, p_client_movement_id: null },
   ],
+  ['record_inventory_movements', { p_movements: [] }],
   ['sync_clock_events', { p_events: [] }],
   ['get_assigned_shift_for_today', { p_team_member_id: null }],
   ['update_overdue_expenses', {}],

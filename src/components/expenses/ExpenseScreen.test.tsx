@@ -203,6 +203,16 @@ test('a payment that a colleague records meanwhile is neither entered twice nor 
   expect(await shop.read('pos_expense_payments')).toHaveLength(3)
 })
 
+test('a bill that is overdue and partly paid says in the list what is left of it', async () => {
+  const shop = await shopWithBill({ due_date: '2020-01-31' })
+  await shop.add('pos_expense_payments', { expense_id: shop.id, amount: 100 })
+  await shop.client.from('pos_expenses').update({ status: 'overdue' }).eq('id', shop.id).throwOnError()
+  await renderScreen(<ExpenseScreen />)
+  await screen.findByText(/^Left: .*200\.00$/)
+  expect(screen.getByText(/^Paid: .*100\.00$/)).toBeVisible()
+  expect(screen.getByText('Overdue')).toBeVisible()
+})
+
 test('a new bill whose answer is lost is listed, and saved again it stays one bill, paid as far as it is', async () => {
   const shop = await signInToShop()
   await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })

@@ -127,6 +127,20 @@ test('a tap opens the item', async () => {
   await screen.findByDisplayValue('Tea')
 })
 
+test('items that were deactivated are found, and are for sale again', async () => {
+  await shop.client.from('pos_items').update({ is_active: false }).eq('name', 'Tea').throwOnError()
+  await shop.loadCatalog()
+  await renderScreen(<Items />)
+  await expectListed('Cola')
+  await press('Deactivated', 'tab')
+  await expectListed('Tea')
+  await press('Activate Tea')
+  await screen.findByText('No Deactivated Items')
+  await press('For sale', 'tab')
+  await expectListed('Cola', 'Tea')
+  expect(await shop.read('pos_items', { is_active: true })).toHaveLength(2)
+})
+
 test('a failed refresh says so and keeps the list', async () => {
   await renderScreen(<Items />)
   await expectListed('Cola', 'Tea')

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
@@ -25,7 +25,12 @@ const MAY_NOT_CREATE = "You don't have permission to create inventory items."
 
 export function ItemsTab() {
   const includeInactive = useAppStore(({ filters }) => filters.includeInactive)
-  const items = usePreloadedItems({ includeInactive })
+  const [areDeactivated, showDeactivated] = useState(false)
+  const all = usePreloadedItems({ includeInactive: includeInactive || areDeactivated })
+  const items = useMemo(
+    () => (areDeactivated ? { ...all, data: all.data.filter(({ is_active }) => !is_active) } : all),
+    [all, areDeactivated],
+  )
   const categories = usePreloadedCategories({ includeInactive: true }).data
   const units = usePreloadedUnits({ includeInactive: true }).data
   const { canRead, canCreate, canEdit } = useInventoryRights()
@@ -69,7 +74,13 @@ export function ItemsTab() {
           )
         }
       />
-      <ItemList query={{ ...items, refetch: refresh }} canEdit={canEdit} onEdit={edited.open} />
+      <ItemList
+        query={{ ...items, refetch: refresh }}
+        canEdit={canEdit}
+        areDeactivated={areDeactivated}
+        onShowDeactivated={showDeactivated}
+        onEdit={edited.open}
+      />
       <CreateItemModal isVisible={open === 'create'} onClose={close} onItemCreated={refresh} />
       {/* It brings its items into the list itself: a refresh here would read the catalog twice. */}
       <BulkImportModal isVisible={open === 'import'} onClose={close} />

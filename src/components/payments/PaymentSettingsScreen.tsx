@@ -24,6 +24,9 @@ export function PaymentSettingsScreen() {
   return (
     <Screen title="Payment types" onBack={handleBack}>
       <Page>
+        <Label kind="caption" tone="muted">
+          Payment types apply only to this device.
+        </Label>
         {Object.entries(SECTIONS).map(([title, ids]) => (
           <Section key={title} title={title} rows>
             {rowsOf(ids)}

@@ -20,6 +20,7 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import type { Category } from '@/types/catalog'
 import type { Location } from '@/types/location'
 
 import { POSScreen } from './SaleScreen'
@@ -140,14 +141,58 @@ test('the library follows the categories, and a search looks through all of them
   expect(screen.getByRole('tab', { name: 'Drinks' })).toBeSelected()
 })
 
-test('a category that is gone gives way to the first, for good', async () => {
+const setCategories = (tree: Category[]) =>
+  act(
+    () =>
+      void queryClient.setQueryData(
+        queryKeys.categories.list({ includeInactive: false, locationId: location_id }),
+        tree,
+      ),
+  )
+
+test.each([
+  { what: 'deleted', left: [breads] },
+  {
+    what: 'moved below another',
+    left: [{ ...breads, subcategories: [{ ...drinks, parent_id: breads.id }, sodas] }],
+  },
+])('an open category that is $what elsewhere stays until the cashier leaves it', async ({ left }) => {
   await openRegister(TABLET)
   openTab('Drinks')
-  const key = queryKeys.categories.list({ includeInactive: false, locationId: location_id })
-  act(() => void queryClient.setQueryData(key, [breads]))
-  await waitFor(() => expect(screen.queryByRole('tab', { name: 'Drinks' })).toBeNull())
-  act(() => void queryClient.setQueryData(key, [breads, drinks]))
-  expect(await screen.findByRole('tab', { name: 'Drinks' })).not.toBeSelected()
+  openTab('Sodas')
+  await screen.findByText('Cola')
+  setCategories(left)
+  expect(await screen.findByText(/"Sodas" has been moved or deleted/)).toBeVisible()
+  expect(screen.getByRole('tab', { name: 'Sodas' })).toBeSelected()
+  expect(screen.getByText('Cola')).toBeVisible()
+  expect(screen.queryByText('Chapati')).toBeNull()
+
+  openTab('Breads')
+  expect(await screen.findByText('Chapati')).toBeVisible()
+  expect(screen.queryByText(/has been moved or deleted/)).toBeNull()
+  expect(screen.queryByRole('tab', { name: 'Sodas' })).toBeNull()
+})
+
+test('the next sale begins with a category that is there', async () => {
+  await openRegister(TABLET)
+  openTab('Drinks')
+  setCategories([breads])
+  await screen.findByText(/"Drinks" has been moved or deleted/)
+  act(() => appEvents.emit('PAYMENT_HANDED_OVER'))
+  expect(await screen.findByText('Chapati')).toBeVisible()
+  expect(screen.queryByRole('tab', { name: 'Drinks' })).toBeNull()
+})
+
+test('what lies deeper than two levels is sold at the second', async () => {
+  await openRegister(TABLET)
+  setCategories([
+    breads,
+    { ...drinks, parent_id: breads.id },
+    sodas,
+    { ...aCategory({ name: 'Hot' }), parent_id: sodas.id },
+  ])
+  openTab('Drinks')
+  expect(await screen.findByText('Cola')).toBeVisible()
 })
 
 test.each([

@@ -32,6 +32,9 @@ test('the rows count what is active, and lead to it', async () => {
     await shop.add('pos_taxes', { name, is_active, rate: 18, location_id: shop.locationId })
   }
   const { router } = await renderScreen(<CheckoutSettingsScreen />)
+  await screen.findByText(
+    /^Sales taxes, tables and floors hold for the whole shop\. .* only to this device\.$/,
+  )
   await press('Sales taxes, 1 Active')
   await press('Tables & Floors, Manage')
   const { getTotalEnabledCount, togglePaymentMethod } = usePaymentPreferencesStore.getState()

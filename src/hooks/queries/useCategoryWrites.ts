@@ -12,11 +12,15 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Category } from '@/types/catalog'
 
+import { dropFromLists, showInLists } from './shown-lists'
 import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, items } = queryKeys
 
-const keep = (category: Category) => void queryClient.setQueryData(categories.detail(category.id), category)
+function keep(category: Category) {
+  queryClient.setQueryData(categories.detail(category.id), category)
+  showInLists(categories.lists(), category)
+}
 
 /** `isQuiet` is for a screen that tells the outcome in an alert of its own. */
 const toasts = (isQuiet: boolean, success: string, failure: string) => (isQuiet ? {} : { success, failure })
@@ -44,6 +48,7 @@ export const useDeleteCategory = ({ isQuiet = false } = {}) =>
     write: deleteCategory,
     isRepeatable: true,
     anticipate: (id) => [removing(categories.detail(id))],
+    onDone: (_, id) => dropFromLists(categories.lists(), id),
     refresh: (_, id) => [categories.all(), items.byCategory(id)],
     ...toasts(isQuiet, 'Category deleted successfully', 'Failed to delete category'),
   })
@@ -57,7 +62,8 @@ export function useRemoveCategory() {
       setProgress(0)
       return removeCategory(id, fate, setProgress)
     },
-    onDone(_, { fate }) {
+    onDone(_, { id, fate }) {
+      dropFromLists(categories.lists(), id)
       if (fate.kind === 'transfer') showToast('Items transferred successfully')
       if (fate.kind === 'deactivate') showToast('Items deactivated successfully')
     },

@@ -11,12 +11,15 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
 import type { Department } from '@/types/catalog'
 
+import { dropFromLists, showInLists } from './shown-lists'
 import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, departments, items } = queryKeys
 
-const keep = (department: Department) =>
-  void queryClient.setQueryData(departments.detail(department.id), department)
+function keep(department: Department) {
+  queryClient.setQueryData(departments.detail(department.id), department)
+  showInLists(departments.lists(), department)
+}
 
 export const useCreateDepartment = () =>
   useWrite({
@@ -43,6 +46,7 @@ export const useDeleteDepartment = () =>
     write: deleteDepartment,
     isRepeatable: true,
     anticipate: (id) => [removing(departments.detail(id))],
+    onDone: (_, id) => dropFromLists(departments.lists(), id),
     refresh: [departments.all(), items.all()],
     success: 'Department deleted successfully',
     failure: 'Failed to delete department',

@@ -1,14 +1,17 @@
 import { createItem } from '@/services/domain/pos-service/create-item'
 import {
+  activateItem,
   deleteItem,
   softDeleteItem,
   updateItemCategoryBulk,
 } from '@/services/domain/pos-service/item-changes'
 import { updateItem } from '@/services/domain/pos-service/update-item'
+import { appEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { CatalogItem } from '@/types/catalog'
 
+import { dropFromLists, showInLists } from './shown-lists'
 import { merging, orFail, type RecordEdit, removing, useWrite } from './useWrite'
 
 const { categories, items } = queryKeys
@@ -16,23 +19,16 @@ const { categories, items } = queryKeys
 /** Categories count their items. */
 const itemsAndCounts = [items.all(), categories.all()]
 
-export const useCreateItem = () =>
+export const useCreateItem = (success?: string) =>
   useWrite({
     write: createItem,
-    onDone: (item) => queryClient.setQueryData(items.detail(item.id), item),
-    refresh: (item) => (item.category_id ? itemsAndCounts : [items.all()]),
-    success: 'Item created successfully',
-    failure: 'Failed to create item',
+    onDone(item) {
+      showInLists(items.lists(), item)
+      appEvents.emit('ITEM_CREATED')
+    },
+    refresh: itemsAndCounts,
+    success,
   })
-
-/** Every plain list shows the change at once; a paged one waits for its refetch. */
-function showInLists(saved: CatalogItem) {
-  queryClient.setQueriesData({ queryKey: items.lists() }, (list: unknown) =>
-    Array.isArray(list)
-      ? list.map((row: CatalogItem) => (row.id === saved.id ? { ...row, ...saved } : row))
-      : undefined,
-  )
-}
 
 export const useUpdateItem = () =>
   useWrite({
@@ -41,7 +37,7 @@ export const useUpdateItem = () =>
     anticipate: ({ id, edit }) => [merging(items.detail(id), edit.changed)],
     onDone(saved, { id }) {
       queryClient.setQueryData(items.detail(id), saved)
-      if (saved) showInLists(saved)
+      if (saved) showInLists(items.lists(), saved)
     },
     refresh: itemsAndCounts,
     success: 'Item updated successfully',
@@ -53,6 +49,7 @@ export const useDeleteItem = () =>
     write: deleteItem,
     isRepeatable: true,
     anticipate: (id) => [removing(items.detail(id))],
+    onDone: (_, id) => dropFromLists(items.lists(), id),
     refresh: itemsAndCounts,
     success: 'Item deleted successfully',
     failure: 'Failed to delete item',
@@ -63,9 +60,21 @@ export const useSoftDeleteItem = () =>
     write: softDeleteItem,
     isRepeatable: true,
     anticipate: (id) => [merging(items.detail(id), { is_active: false })],
+    onDone: (_, id) => dropFromLists(items.lists(), id),
     refresh: itemsAndCounts,
     success: 'Item deactivated successfully',
     failure: 'Failed to deactivate item',
+  })
+
+export const useActivateItem = () =>
+  useWrite({
+    write: ({ id }: CatalogItem) => activateItem(id),
+    isRepeatable: true,
+    onDone: (_, item) => showInLists(items.lists(), { ...item, is_active: true }),
+    refresh: itemsAndCounts,
+    success: (_, { category_id }) =>
+      category_id ? 'Item activated' : 'Item activated. Give it a category to find it at the checkout.',
+    failure: 'Failed to activate item',
   })
 
 interface CategoryAssignment {

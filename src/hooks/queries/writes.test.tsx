@@ -7,13 +7,16 @@ import { renderScreen } from '@test/render-screen'
 import { signInToShop } from '@test/shop'
 
 import { createModifierGroup, setItemModifierGroups } from '@/services/domain/modifier-service/changes'
+import { findLocalItem } from '@/services/domain/pos-service/items'
 import { queryClient } from '@/services/platform/query-client'
 import { changesBetween } from '@/utils/changes'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
-import { useBulkUpdateItemCategory } from './useCategoryWrites'
+import { useBulkUpdateItemCategory, useCreateCategory, useRemoveCategory } from './useCategoryWrites'
+import { useCreateDepartment, useDeleteDepartment } from './useDepartmentWrites'
 import { useCreateDiscount, useDeleteDiscount, useUpdateDiscount } from './useDiscountWrites'
+import { useCreateItem, useDeleteItem } from './useItemWrites'
 import { useModifierGroupsForItem } from './useModifiers'
 import { useUpdateModifierGroup } from './useModifierWrites'
 import { useUnits } from './useUnits'
@@ -55,6 +58,53 @@ test('the list of discounts follows each write, and a refused change is taken ba
   await screen.findByText('Failed to update discount')
   await act(() => remove.mutateAsync(id))
   expect(shown()).toEqual([])
+})
+
+const useCatalogWrites = () => ({
+  createItem: useCreateItem(),
+  deleteItem: useDeleteItem(),
+  createCategory: useCreateCategory(),
+  removeCategory: useRemoveCategory(),
+  createDepartment: useCreateDepartment(),
+  deleteDepartment: useDeleteDepartment(),
+})
+
+test('what was made or deleted shows without a new read of its list', async () => {
+  const { locationId } = await signInToShop()
+  const writes = await mount(useCatalogWrites)
+  const { categories, departments, items } = queryKeys
+  const lists = [
+    items.list({ includeInactive: false, locationId }),
+    categories.withCounts(locationId),
+    categories.list({ includeInactive: false, locationId }),
+    departments.withCounts(locationId),
+  ]
+  for (const key of lists) queryClient.setQueryData(key, [{ id: 'other', name: 'Other' }])
+  const elsewhere = items.list({ includeInactive: false, locationId: 'elsewhere' })
+  queryClient.setQueryData(elsewhere, [])
+  const shown = () =>
+    lists.map((key) => queryClient.getQueryData<{ name: string }[]>(key)!.map(({ name }) => name))
+
+  const [item, category, department] = await act(async () => [
+    await writes.createItem.mutateAsync({ name: 'Bun', price: 5, location_id: locationId }),
+    await writes.createCategory.mutateAsync({ name: 'Breads' }),
+    await writes.createDepartment.mutateAsync({ name: 'Bakery' }),
+  ])
+  expect(shown()).toEqual([
+    ['Bun', 'Other'],
+    ['Breads', 'Other'],
+    ['Breads', 'Other'],
+    ['Bakery', 'Other'],
+  ])
+  expect(queryClient.getQueryData(elsewhere)).toEqual([])
+  expect(await findLocalItem(item!.id)).toMatchObject({ variations: [{ name: 'Regular', price: 5 }] })
+
+  await act(async () => {
+    await writes.deleteItem.mutateAsync(item!.id)
+    await writes.removeCategory.mutateAsync({ id: category!.id, fate: { kind: 'none' } })
+    await writes.deleteDepartment.mutateAsync(department!.id)
+  })
+  expect(shown()).toEqual([['Other'], ['Other'], ['Other'], ['Other']])
 })
 
 test('a service that answers false has failed', async () => {

@@ -162,7 +162,7 @@ test('sales and counts of one variation reach the backend in the order in which 
   await sell(40, 48)
 
   // The first sale does not get through: the count would undo it later, so it waits, and the last sale behind it.
-  await failNext(userId, 'POST', 'rpc/record_inventory_movement', 'drop')
+  await failNext(userId, 'POST', 'rpc/record_inventory_movements', 'drop')
   expect(await syncPendingCatalogMutations()).toMatchObject({ pending: 1, failed: 1 })
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 2 })
   expect(await readVariation(id)).toMatchObject({ stock_quantity: 8 })

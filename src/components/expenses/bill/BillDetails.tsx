@@ -25,7 +25,7 @@ import type { Expense } from '@/types/expense'
 
 import { RecordExpensePaymentModal } from '../payment/RecordExpensePaymentModal'
 import { AttachedPicture } from './AttachmentField'
-import { dueDayOf, isPictureAddress, statusOf, vendorNameOf } from './bills'
+import { dueDayOf, isPartlyPaid, isPictureAddress, statusOf, vendorNameOf } from './bills'
 
 interface BillDetailsProps {
   bill: Expense
@@ -57,9 +57,7 @@ export function BillDetails(details: BillDetailsProps) {
           </Row>
           <Label kind="display">{money(bill.amount)}</Label>
         </Card>
-        {(status === 'partial' || status === 'paid' || Number(bill.paid_amount) > 0) && (
-          <Payments bill={bill} />
-        )}
+        {(status === 'paid' || isPartlyPaid(bill)) && <Payments bill={bill} />}
         <Section rows>
           <SettingRow title="Bill due" value={dueDayOf(bill)} />
           <SettingRow title="Vendor" note={<VendorLines bill={bill} />} />
@@ -102,7 +100,7 @@ function Payments({ bill }: { bill: Expense }) {
   )
   return (
     <Card gap="sm">
-      {bill.status === 'partial' && (
+      {isPartlyPaid(bill) && (
         <>
           <Label kind="strong">Payment Progress</Label>
           <ProgressBar label="Payment Progress" share={progress / 100} tone="success" />

@@ -16,7 +16,7 @@ import type { Expense, ExpenseFilter, ExpenseSort } from '@/types/expense'
 import { capitalized } from '@/utils/names'
 
 import { VendorAvatar } from '../vendor/VendorAvatar'
-import { dueDayOf, listBills, statusOf, vendorNameOf } from './bills'
+import { dueDayOf, isPartlyPaid, listBills, statusOf, vendorNameOf } from './bills'
 
 const FILTERS = [
   { value: 'all', label: 'All Bills' },
@@ -113,15 +113,16 @@ function BillRow({ bill, ...row }: { bill: Expense; isSelected: boolean; onPress
           <Label kind="strong" figure>
             {money(bill.amount)}
           </Label>
-          {bill.status === 'partial' && Number(bill.paid_amount) > 0 ? (
+          {bill.status !== 'partial' && (
+            <Label kind="caption" tone={status.tone}>
+              {status.label}
+            </Label>
+          )}
+          {isPartlyPaid(bill) && (
             <>
               <Label kind="caption" tone="success">{`Paid: ${money(bill.paid_amount)}`}</Label>
               <Label kind="caption" tone="danger">{`Left: ${money(remainingOf(bill))}`}</Label>
             </>
-          ) : (
-            <Label kind="caption" tone={status.tone}>
-              {status.label}
-            </Label>
           )}
         </Column>
       }

@@ -12,6 +12,10 @@ export const statusOf = ({ status }: Expense) => ({
   tone: TONES[status] ?? 'primary',
 })
 
+/** Whatever its status: one that is overdue may be paid in part. */
+export const isPartlyPaid = ({ status, paid_amount }: Expense): boolean =>
+  status !== 'paid' && Number(paid_amount) > 0
+
 export const vendorNameOf = ({ vendor }: Expense): string => vendor?.name ?? ''
 
 /** The same calendar day in every time zone. */

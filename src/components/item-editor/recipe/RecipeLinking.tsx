@@ -48,17 +48,17 @@ export function RecipeLinking({ selections, onChange }: RecipeLinkingProps) {
       ) : (
         <>
           <Section title="Selected Recipes" rows>
-            {shown.map(({ recipe: { id, name = '', unit, cost }, quantity }, index) => (
+            {shown.map(({ recipe, quantity }, index) => (
               <SettingRow
-                key={`${id}-${index}`}
-                title={name}
-                subtitle={`${quantity} ${unit?.abbreviation || 'unit'} · Cost: ${money(cost)}`}
+                key={`${recipe.id}-${index}`}
+                title={recipe.name ?? ''}
+                subtitle={`${quantity} ${recipe.unit?.abbreviation || 'unit'} · Cost: ${money(calculateRecipeCostEstimate([{ recipe, quantity }]))}`}
                 actions={
                   <IconButton
                     bare
                     icon="trash-outline"
                     tone="danger"
-                    label={`Remove ${name}`}
+                    label={`Remove ${recipe.name ?? ''}`}
                     onPress={() => onChange(selections.filter((_, other) => other !== index))}
                   />
                 }

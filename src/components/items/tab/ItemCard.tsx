@@ -1,6 +1,7 @@
 import { memo } from 'react'
 
 import { Avatar } from '@/components/ui/Avatar'
+import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
 import { Row } from '@/components/ui/layout'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
@@ -14,9 +15,12 @@ interface ItemCardProps {
   canEdit: boolean
   formatPrice: (amount: number) => string
   onEdit: (item: CatalogItem) => void
+  /** For one that is deactivated. */
+  onActivate?: (item: CatalogItem) => void
 }
 
-export const ItemCard = memo(function ItemCard({ item, canEdit, formatPrice, onEdit }: ItemCardProps) {
+export const ItemCard = memo(function ItemCard(props: ItemCardProps) {
+  const { item, canEdit, formatPrice, onEdit, onActivate } = props
   const { name, image_url, tile_color } = item
   const stock = stockLineOf(item)
   const price = priceTextOf(item, formatPrice)
@@ -43,6 +47,18 @@ export const ItemCard = memo(function ItemCard({ item, canEdit, formatPrice, onE
         </Row>
       }
       value={price}
+      actions={
+        canEdit &&
+        onActivate && (
+          <Button
+            compact
+            variant="secondary"
+            label="Activate"
+            accessibilityLabel={`Activate ${name}`}
+            onPress={() => onActivate(item)}
+          />
+        )
+      }
       disabled={!canEdit}
       onPress={canEdit ? () => onEdit(item) : undefined}
     />

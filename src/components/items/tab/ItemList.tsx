@@ -1,8 +1,11 @@
 import { useDeferredValue, useMemo } from 'react'
 
 import { searchItems } from '@/components/items/search-items'
+import { Segments } from '@/components/ui/form/Segments'
+import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import type { QueryState } from '@/components/ui/list/QueryView'
+import { useActivateItem } from '@/hooks/queries/useItemWrites'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import type { CatalogItem } from '@/types/catalog'
 
@@ -23,15 +26,26 @@ const NO_MATCH = {
   subtitle: 'No items match your search criteria. Try adjusting your search or create a new item.',
 } as const
 
+const NONE_DEACTIVATED = {
+  iconName: 'cube-outline',
+  title: 'No Deactivated Items',
+  subtitle: 'Items that are hidden from sales stand here until they are activated again.',
+} as const
+
 const keyOf = ({ id }: CatalogItem) => id
 
 interface ItemListProps {
   query: QueryState<CatalogItem[]> & { data: CatalogItem[] }
   canEdit: boolean
+  /** Instead of those for sale. */
+  areDeactivated: boolean
+  onShowDeactivated: (areDeactivated: boolean) => void
   onEdit: (item: CatalogItem) => void
 }
 
-export function ItemList({ query, canEdit, onEdit }: ItemListProps) {
+export function ItemList(props: ItemListProps) {
+  const { query, canEdit, areDeactivated, onShowDeactivated, onEdit } = props
+  const activation = useActivateItem()
   const formatPrice = useCurrencyFormatter()
   const search = useScanSearch()
   const searched = useDeferredValue(search.value)
@@ -42,11 +56,29 @@ export function ItemList({ query, canEdit, onEdit }: ItemListProps) {
       rows={rows}
       keyOf={keyOf}
       search={{ ...search, noMatch: NO_MATCH }}
-      empty={NONE_YET}
+      empty={areDeactivated ? NONE_DEACTIVATED : NONE_YET}
+      header={
+        <Column padding="sm">
+          <Segments
+            choices={[
+              { label: 'For sale', value: false },
+              { label: 'Deactivated', value: true },
+            ]}
+            value={areDeactivated}
+            onChange={onShowDeactivated}
+          />
+        </Column>
+      }
       failedTitle={FAILED_TITLE}
       retryLabel="Retry"
       renderRow={(item) => (
-        <ItemCard item={item} canEdit={canEdit} formatPrice={formatPrice} onEdit={onEdit} />
+        <ItemCard
+          item={item}
+          canEdit={canEdit}
+          formatPrice={formatPrice}
+          onEdit={onEdit}
+          onActivate={areDeactivated ? activation.mutate : undefined}
+        />
       )}
     />
   )

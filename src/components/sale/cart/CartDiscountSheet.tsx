@@ -11,7 +11,7 @@ export function CartDiscountSheet({ onClose }: { onClose: () => void }) {
       visible
       onClose={onClose}
       subtotal={subtotalOf(items)}
-      selectedDiscountId={discount?.id}
+      selectedDiscount={discount}
       currentManualDiscount={discount?.id ? 0 : discountAmount}
       onSelectDiscount={applyPresetDiscount}
       onApplyManualDiscount={applyDiscount}

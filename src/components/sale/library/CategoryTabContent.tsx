@@ -8,7 +8,7 @@ import type { CatalogItem } from '@/types/catalog'
 
 import { useNewSale } from '../useNewSale'
 import type { ViewMode } from './CatalogItemRow'
-import type { DepartmentOfCategory } from './category-filters'
+import type { CategoryLevels } from './category-filters'
 import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
 import { ItemList } from './ItemList'
 import { useItemTap } from './useItemTap'
@@ -18,7 +18,7 @@ const ROOM_AT_ONCE = 200
 
 interface CategoryTabContentProps {
   filter: ItemFilter
-  categoryIdToDept: DepartmentOfCategory
+  levels: CategoryLevels
   enforcedDepartmentId: string | null
   viewMode: ViewMode
 }
@@ -26,7 +26,7 @@ interface CategoryTabContentProps {
 /** The items to tap, which is how a sale is built. */
 export const CategoryTabContent = memo(function CategoryTabContent({
   filter,
-  categoryIdToDept,
+  levels,
   enforcedDepartmentId,
   viewMode,
 }: CategoryTabContentProps) {
@@ -34,8 +34,8 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const { tapItem, picker } = useItemTap()
 
   const index = useMemo(
-    () => indexItems(data, categoryIdToDept, enforcedDepartmentId),
-    [data, categoryIdToDept, enforcedDepartmentId],
+    () => indexItems(data, levels, enforcedDepartmentId),
+    [data, levels, enforcedDepartmentId],
   )
   usePreparedSearch(index)
   const items = useMemo(() => listItems(index, filter), [index, filter])

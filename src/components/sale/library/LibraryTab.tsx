@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 
+import { Notice } from '@/components/ui/Notice'
 import { usePosLayout } from '@/hooks/layout/usePosLayout'
 import { usePreloadedCategories, usePreloadedDepartments } from '@/hooks/queries/usePreloadedCatalog'
 import { useUserProfile } from '@/store/useAppStore'
@@ -83,12 +84,21 @@ export function LibraryTab({
       <View style={styles.items}>
         <CategoryTabContent
           filter={shownFilter}
-          categoryIdToDept={filters.categoryIdToDept}
+          levels={filters.levels}
           enforcedDepartmentId={enforcedDepartmentId}
           viewMode={viewMode}
         />
         {!isTablet && <CartButton onPress={onCheckoutPress} />}
       </View>
+      {/* Below the items: none of them may move beneath a finger. */}
+      {filters.goneCategory && !shownFilter.searchQuery && (
+        <View style={styles.notice}>
+          <Notice
+            tone="warning"
+            text={`"${filters.goneCategory}" has been moved or deleted. Choose another category to leave it.`}
+          />
+        </View>
+      )}
     </View>
   )
 }
@@ -118,4 +128,5 @@ const styles = StyleSheet.create({
   search: { paddingHorizontal: 12, paddingBottom: 8 },
   hidden: { display: 'none' },
   items: { flex: 1 },
+  notice: { padding: 8 },
 })

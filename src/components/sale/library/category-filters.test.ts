@@ -20,10 +20,11 @@ test.each([
     ],
   },
 ])('categories delivered $form stand where their parent puts them', ({ categories }) => {
-  const { topLevel, childrenOf, categoryIdToDept } = levelsOf(categories)
+  const { topLevel, childrenOf, categoryIdToDept, shelfOf } = levelsOf(categories)
   expect(topLevel.map(({ name }) => name)).toEqual(['Drinks', 'Breads'])
   expect(childrenOf.get('drinks')!.map(({ name }) => name)).toEqual(['Beer', 'Tea'])
   expect([drinks, tea, green].map(({ id }) => categoryIdToDept.get(id))).toEqual(['bar', null, null])
+  expect([...shelfOf]).toEqual([[green.id, tea.id]])
 })
 
 test('somebody of one department sees neither the categories of others nor those of none', () => {

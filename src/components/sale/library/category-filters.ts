@@ -8,6 +8,8 @@ export interface CategoryLevels {
   topLevel: Category[]
   childrenOf: ReadonlyMap<string, Category[]>
   categoryIdToDept: DepartmentOfCategory
+  /** Of a category below the second level: the one of the second level where its items are found. */
+  shelfOf: ReadonlyMap<string, string>
 }
 
 /** Takes a tree as well as a flat list: `parent_id` alone tells where a category stands. */
@@ -22,7 +24,16 @@ export function levelsOf(categories: Category[]): CategoryLevels {
     else if (childrenOf.has(parent_id)) childrenOf.get(parent_id)!.push(category)
     else childrenOf.set(parent_id, [category])
   }
-  return { topLevel, childrenOf, categoryIdToDept }
+
+  const shelfOf = new Map<string, string>()
+  const shelve = (id: string, shelf: string) => {
+    for (const child of childrenOf.get(id) ?? []) {
+      shelfOf.set(child.id, shelf)
+      shelve(child.id, shelf)
+    }
+  }
+  for (const { id } of topLevel.flatMap((category) => childrenOf.get(category.id) ?? [])) shelve(id, id)
+  return { topLevel, childrenOf, categoryIdToDept, shelfOf }
 }
 
 /** Somebody who works for one department sells only what belongs to it. */

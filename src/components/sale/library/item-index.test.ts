@@ -6,26 +6,36 @@ const items = [
   anItem({ name: 'Gift card' }),
   anItem({ name: 'Cola', category_id: 'soft', variations: [aVariation({ barcode: '2000000010137' })] }),
   anItem({ name: 'Lager', category_id: 'beer', department_id: 'cellar' }),
+  anItem({ name: 'Porter', category_id: 'stout' }),
   anItem({ name: 'Chapati', category_id: 'breads' }),
   anItem({ name: 'Garlic bread', category_id: 'garlic' }),
 ]
-const departments = new Map([
+const categoryIdToDept = new Map([
   ['soft', 'bar'],
   ['beer', 'bar'],
   ['breads', 'kitchen'],
 ])
+const levels = { categoryIdToDept, shelfOf: new Map([['stout', 'beer']]) }
 
 const everything: ItemFilter = { searchQuery: '', categoryId: null, subcategoryId: null, subcategoryIds: [] }
 const drinks = { categoryId: 'drinks', subcategoryIds: ['soft', 'beer'] }
 const breads = { categoryId: 'breads', subcategoryIds: ['garlic'] }
 const names = (filter: Partial<ItemFilter>, department: string | null = null) =>
-  listItems(indexItems(items, departments, department), { ...everything, ...filter }).map(({ name }) => name)
+  listItems(indexItems(items, levels, department), { ...everything, ...filter }).map(({ name }) => name)
 
 test.each([
   { why: 'no category: everything', filter: {}, listed: items.map(({ name }) => name) },
   { why: 'a category: what is filed directly under it', filter: breads, listed: ['Chapati'] },
-  { why: 'one that files all in its subcategories: that', filter: drinks, listed: ['Cola', 'Lager'] },
-  { why: 'a subcategory', filter: { ...drinks, subcategoryId: 'beer' }, listed: ['Lager'] },
+  {
+    why: 'one that files all in its subcategories: that',
+    filter: drinks,
+    listed: ['Cola', 'Lager', 'Porter'],
+  },
+  {
+    why: 'a subcategory, with what lies deeper',
+    filter: { ...drinks, subcategoryId: 'beer' },
+    listed: ['Lager', 'Porter'],
+  },
   { why: 'an empty category', filter: { categoryId: 'new' }, listed: [] },
   { why: 'a search looks everywhere', filter: { ...drinks, searchQuery: ' CHAP' }, listed: ['Chapati'] },
   { why: 'a barcode', filter: { searchQuery: '2000000010137' }, listed: ['Cola'] },
@@ -41,7 +51,7 @@ test('the department of an item, else of its category, decides who sells it', ()
 })
 
 test('a search prepared in parts finds the same', () => {
-  const index = indexItems(items, departments, null)
+  const index = indexItems(items, levels, null)
   expect([prepareSearch(index, 3), prepareSearch(index, 3)]).toEqual([false, true])
-  expect(listItems(index, { ...everything, searchQuery: 'garlic' })).toEqual([items[4]])
+  expect(listItems(index, { ...everything, searchQuery: 'garlic' })).toEqual([items[5]])
 })

@@ -1,7 +1,7 @@
 import type { CatalogItem } from '@/types/catalog'
 import { getItemSearchText, normalizeItemSearchQuery } from '@/utils/item-search'
 
-import type { DepartmentOfCategory } from './category-filters'
+import type { CategoryLevels } from './category-filters'
 
 /** What this operator sells, ready to be narrowed at every touch. */
 export interface ItemIndex {
@@ -13,7 +13,7 @@ export interface ItemIndex {
 
 export function indexItems(
   items: CatalogItem[],
-  categoryIdToDept: DepartmentOfCategory,
+  { categoryIdToDept, shelfOf }: Pick<CategoryLevels, 'categoryIdToDept' | 'shelfOf'>,
   enforcedDepartmentId: string | null,
 ): ItemIndex {
   const isSold = ({ department_id, category_id }: CatalogItem) =>
@@ -23,9 +23,10 @@ export function indexItems(
   const byCategory = new Map<string, CatalogItem[]>()
   for (const item of all) {
     if (!item.category_id) continue
-    const listed = byCategory.get(item.category_id)
+    const shelf = shelfOf.get(item.category_id) ?? item.category_id
+    const listed = byCategory.get(shelf)
     if (listed) listed.push(item)
-    else byCategory.set(item.category_id, [item])
+    else byCategory.set(shelf, [item])
   }
   return { all, byCategory, searchTexts: [] }
 }

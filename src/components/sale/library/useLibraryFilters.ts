@@ -1,38 +1,55 @@
 import { useMemo, useState } from 'react'
 
+import { useLocationStore } from '@/store/useLocationStore'
 import type { Category } from '@/types/catalog'
 
 import { useNewSale } from '../useNewSale'
-import { levelsOf, ofDepartment } from './category-filters'
+import { type CategoryLevels, levelsOf, ofDepartment } from './category-filters'
 
-const hasId = (categories: Category[], id: string | null) => categories.some((category) => category.id === id)
+interface Selection {
+  category: string | null
+  subcategory: string | null
+}
+
+const NOTHING: Selection = { category: null, subcategory: null }
+
+const findId = (categories: Category[], id: string | null) =>
+  categories.find((category) => category.id === id)
+
+function findGone({ topLevel, childrenOf }: CategoryLevels, { category, subcategory }: Selection) {
+  if (category && !findId(topLevel, category)) return subcategory ?? category
+  return subcategory && !findId(childrenOf.get(category ?? '') ?? [], subcategory) ? subcategory : null
+}
 
 /**
- * Which category and which of its subcategories the library shows. One category is always selected, if there is any:
- * one that is gone gives way to the first.
+ * Which category and which of its subcategories the library shows. One category is always selected, if there is any. One
+ * that is moved or deleted elsewhere stays, and all others with it, until the cashier leaves it: what a finger is about
+ * to touch must not become something else.
  */
 export function useLibraryFilters(categories: Category[], enforcedDepartmentId: string | null) {
-  const [selected, setSelected] = useState<{ category: string | null; subcategory: string | null }>({
-    category: null,
-    subcategory: null,
-  })
-  useNewSale(() => setSelected({ category: null, subcategory: null }))
-  const { topLevel, childrenOf, categoryIdToDept } = useMemo(() => levelsOf(categories), [categories])
+  const locationId = useLocationStore((state) => state.currentLocation?.id)
+  const [selected, setSelected] = useState(NOTHING)
+  useNewSale(() => setSelected(NOTHING))
+  const latest = useMemo(() => levelsOf(categories), [categories])
+  const [held, setHeld] = useState({ levels: latest, locationId })
+  const goneId = held.locationId === locationId ? findGone(latest, selected) : null
+  if (!goneId && held.levels !== latest) setHeld({ levels: latest, locationId })
+  const levels = goneId ? held.levels : latest
+  const { topLevel, childrenOf } = levels
 
   const safeCategories = useMemo(
     () => ofDepartment(topLevel, enforcedDepartmentId),
     [topLevel, enforcedDepartmentId],
   )
-  const isCategoryListed = hasId(safeCategories, selected.category)
-  const activeCategory = isCategoryListed ? selected.category : (safeCategories[0]?.id ?? null)
+  const activeCategory = (findId(safeCategories, selected.category) ?? safeCategories[0])?.id ?? null
 
   const subcategories = useMemo(
     () => ofDepartment(childrenOf.get(activeCategory ?? '') ?? [], enforcedDepartmentId),
     [childrenOf, activeCategory, enforcedDepartmentId],
   )
-  const activeSubcategory = hasId(subcategories, selected.subcategory) ? selected.subcategory : null
+  const activeSubcategory = findId(subcategories, selected.subcategory)?.id ?? null
 
-  // What has given way does not come back by itself.
+  // What has given way, as to an operator of another department, does not come back by itself.
   if (activeCategory !== selected.category || activeSubcategory !== selected.subcategory) {
     setSelected({ category: activeCategory, subcategory: activeSubcategory })
   }
@@ -45,6 +62,8 @@ export function useLibraryFilters(categories: Category[], enforcedDepartmentId: 
     setActiveSubcategory: (id: string | null) => setSelected({ category: activeCategory, subcategory: id }),
     safeCategories,
     subcategories,
-    categoryIdToDept,
+    levels,
+    /** The name of the shown one, when it is no longer where it was. */
+    goneCategory: [...topLevel, ...subcategories].find(({ id }) => id === goneId)?.name,
   }
 }

@@ -9,6 +9,7 @@ import { useFreshState } from '@/hooks/useFreshState'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { isVariable } from '@/services/domain/discount-service/rules'
 import { showAlert } from '@/services/platform/device/alert'
+import type { CartDiscount } from '@/types/cart'
 import type { Discount } from '@/types/catalog'
 import { findMoneyDoubt } from '@/utils/amount'
 
@@ -27,7 +28,8 @@ export interface DiscountChoiceProps {
 
 interface DiscountPickerProps extends DiscountChoiceProps {
   scope: 'item' | 'cart'
-  appliedDiscountId?: string | null
+  /** The preset that is taken off now, as it was when it was chosen. */
+  applied?: CartDiscount | null
   /** What a manual discount can take off. */
   most: number
 }
@@ -47,7 +49,7 @@ interface Entry {
 
 export function DiscountPicker({
   scope,
-  appliedDiscountId,
+  applied,
   currentManualDiscount = 0,
   most,
   onClose,
@@ -57,6 +59,7 @@ export function DiscountPicker({
 }: DiscountPickerProps) {
   const { sheetPaddingHorizontal } = usePaymentModalLayout()
   const formatMoney = useCurrencyFormatter()
+  const appliedDiscountId = applied?.id
   const isManual = currentManualDiscount > 0 && !appliedDiscountId
   const [{ tab, text, variable }, change] = useFreshState<Entry>(
     `${appliedDiscountId} ${currentManualDiscount}`,
@@ -114,7 +117,7 @@ export function DiscountPicker({
           onChange={(chosen) => chosen !== tab && change(() => ({ tab: chosen, text: variable ? '' : text }))}
         />
         {tab === 'presets' ? (
-          <PresetDiscounts scope={scope} appliedDiscountId={appliedDiscountId} onSelect={select} />
+          <PresetDiscounts scope={scope} applied={applied} onSelect={select} />
         ) : (
           <ManualDiscount
             text={text}

@@ -1,9 +1,11 @@
+import type { CartDiscount } from '@/types/cart'
+
 import { DiscountPicker, type DiscountChoiceProps } from './DiscountPicker'
 
 interface ItemDiscountModalProps extends DiscountChoiceProps {
   visible: boolean
   /** The preset that the line has. */
-  currentItemDiscount?: { id: string } | null
+  currentItemDiscount?: CartDiscount | null
   /** Of one unit, without options. */
   itemPrice: number
   itemQuantity: number
@@ -19,11 +21,6 @@ export function ItemDiscountModal({
 }: ItemDiscountModalProps) {
   if (!visible) return null
   return (
-    <DiscountPicker
-      {...choice}
-      scope="item"
-      appliedDiscountId={currentItemDiscount?.id}
-      most={itemPrice * itemQuantity}
-    />
+    <DiscountPicker {...choice} scope="item" applied={currentItemDiscount} most={itemPrice * itemQuantity} />
   )
 }

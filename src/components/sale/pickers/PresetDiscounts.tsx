@@ -8,18 +8,35 @@ import { RotatingLoader } from '@/components/ui/RotatingLoader'
 import { usePreloadedDiscounts } from '@/hooks/queries/usePreloadedCatalog'
 import { approvesDiscount } from '@/services/domain/cart/discount-approval'
 import { isVariable } from '@/services/domain/discount-service/rules'
-import type { Discount } from '@/types/catalog'
+import type { CartDiscount } from '@/types/cart'
+import type { Discount, DiscountType } from '@/types/catalog'
 
 import { DiscountRow } from './DiscountRow'
 
 interface PresetDiscountsProps {
   scope: 'item' | 'cart'
-  appliedDiscountId?: string | null
+  applied?: CartDiscount | null
   onSelect: (discount: Discount) => void
 }
 
+const isFixed = (type: DiscountType) => type === 'percentage' || type === 'amount'
+
+/**
+ * A preset that was changed or deleted since it was chosen, or whose value was typed, stands there twice: as the sale
+ * has it, and as it would be given now.
+ */
+function rowsOf(offered: Discount[], applied?: CartDiscount | null) {
+  const isApplied = ({ id, type, amount }: Discount) =>
+    id === applied?.id && type === applied.type && Number(amount) === Number(applied.amount) && isFixed(type)
+  const rows = offered.map((discount) => ({ discount, isApplied: isApplied(discount) }))
+  if (!applied?.id || rows.some((row) => row.isApplied)) return rows
+  const known = offered.find(({ id }) => id === applied.id)
+  const type = applied.type.replace('variable_', '')
+  return [{ discount: { ...known, ...applied, type } as Discount, isApplied: true }, ...rows]
+}
+
 /** The location's discounts. A protected one is given only with an owner's or a manager's PIN. */
-export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDiscountsProps) {
+export function PresetDiscounts({ scope, applied, onSelect }: PresetDiscountsProps) {
   const { data, isLoading, error } = usePreloadedDiscounts()
   const [protectedDiscount, setProtectedDiscount] = useState<Discount | null>(null)
   const active = data.filter(({ is_active }) => is_active)
@@ -46,11 +63,11 @@ export function PresetDiscounts({ scope, appliedDiscountId, onSelect }: PresetDi
   }
   return (
     <View style={styles.rows}>
-      {active.map((discount) => (
+      {rowsOf(active, applied).map(({ discount, isApplied }) => (
         <DiscountRow
-          key={discount.id}
+          key={`${discount.id} ${isApplied}`}
           discount={discount}
-          isApplied={discount.id === appliedDiscountId}
+          isApplied={isApplied}
           isForCartsOnly={scope === 'item' && isVariable(discount.type)}
           onPress={() => (discount.requires_passcode ? setProtectedDiscount(discount) : onSelect(discount))}
         />

@@ -72,6 +72,22 @@ test('a line takes a preset, but none that is for carts', () => {
   expect(handlers.onClose).toHaveBeenCalledTimes(1)
 })
 
+test.each([
+  { why: 'changed', applied: { ...staff, amount: 10 }, chosen: 'Staff 10% off', offered: 'Staff 12.5% off' },
+  { why: 'the same', applied: staff, chosen: 'Staff 12.5% off', offered: 'Goodwill $3.00 off' },
+  { why: 'typed', applied: { ...open, amount: 4 }, chosen: 'Open $4.00 off', offered: 'Open Variable $ off' },
+  {
+    why: 'deleted',
+    applied: { ...staff, id: 'gone', name: 'Old guest' },
+    chosen: 'Old guest 12.5% off',
+    offered: 'Staff 12.5% off',
+  },
+])('a chosen preset, $why since, is shown as the sale has it', ({ applied, chosen, offered }) => {
+  render(<DiscountSelectionModal visible subtotal={10} selectedDiscount={applied} {...handlers} />, around)
+  expect(screen.getAllByRole('button', { selected: true })).toEqual([button(chosen)])
+  expect(button(offered)).not.toBeSelected()
+})
+
 test('a protected preset is given with the PIN of a manager, not of a cashier', async () => {
   render(<DiscountSelectionModal visible subtotal={10} {...handlers} />, around)
   press('Goodwill $3.00 off', '1', '1', '1', '1')

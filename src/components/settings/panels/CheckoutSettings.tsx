@@ -1,5 +1,7 @@
 import { router } from 'expo-router'
 
+import { Label } from '@/components/ui/Label'
+import { Column } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useTaxes } from '@/hooks/queries/useTaxes'
@@ -21,38 +23,44 @@ export function CheckoutSettings() {
   const taxes = useTaxes()
   const paymentTypeCount = usePaymentPreferencesStore((store) => store.getTotalEnabledCount())
   const { profile } = useProfile()
+  const isRestaurant = isRestaurantLike(profile)
 
   return (
-    <Section title="General" rows>
-      <SettingSwitch
-        title="Sell out-of-stock items"
-        subtitle="Allow checkout when tracked stock is zero or below requested quantity"
-        value={settings.allowOutOfStockSales}
-        onChange={settings.setAllowOutOfStockSales}
-      />
-      <SettingSwitch
-        title="Owner checkout"
-        subtitle="Allow the owner's team member to charge carts and complete tickets"
-        value={settings.allowOwnerCheckout}
-        onChange={settings.setAllowOwnerCheckout}
-      />
-      <SettingRow
-        title="Sales taxes"
-        value={describeTaxes(taxes)}
-        onPress={() => router.push('/(auth)/(modals)/taxes')}
-      />
-      {isRestaurantLike(profile) && (
-        <SettingRow
-          title="Tables & Floors"
-          value="Manage"
-          onPress={() => router.push('/(auth)/(features)/table-management')}
+    <Column gap="sm">
+      <Section title="General" rows>
+        <SettingSwitch
+          title="Sell out-of-stock items"
+          subtitle="Allow checkout when tracked stock is zero or below requested quantity"
+          value={settings.allowOutOfStockSales}
+          onChange={settings.setAllowOutOfStockSales}
         />
-      )}
-      <SettingRow
-        title="Payment types"
-        value={`${paymentTypeCount} Active`}
-        onPress={() => router.push('/(auth)/(modals)/payment-settings')}
-      />
-    </Section>
+        <SettingSwitch
+          title="Owner checkout"
+          subtitle="Allow the owner's team member to charge carts and complete tickets"
+          value={settings.allowOwnerCheckout}
+          onChange={settings.setAllowOwnerCheckout}
+        />
+        <SettingRow
+          title="Sales taxes"
+          value={describeTaxes(taxes)}
+          onPress={() => router.push('/(auth)/(modals)/taxes')}
+        />
+        {isRestaurant && (
+          <SettingRow
+            title="Tables & Floors"
+            value="Manage"
+            onPress={() => router.push('/(auth)/(features)/table-management')}
+          />
+        )}
+        <SettingRow
+          title="Payment types"
+          value={`${paymentTypeCount} Active`}
+          onPress={() => router.push('/(auth)/(modals)/payment-settings')}
+        />
+      </Section>
+      <Label kind="caption" tone="muted">
+        {`${isRestaurant ? 'Sales taxes, tables and floors' : 'Sales taxes'} hold for the whole shop. The other settings apply only to this device.`}
+      </Label>
+    </Column>
   )
 }

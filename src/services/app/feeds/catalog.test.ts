@@ -107,11 +107,12 @@ const sellHere = (quantity: number) =>
 const changeElsewhere = (fields: object) =>
   operator().from('pos_variations').update(fields).eq('id', soda.variation.id).throwOnError()
 
-/** When a sale made now is shown, the feed has answered all that came before it. */
+/** When a sale made now is shown, the feed has heard of all that came before it. */
 async function expectReads(count: number) {
   const stock_quantity = shown()!.stock_quantity - 1
   await sellElsewhere(1)
   await untilShown({ stock_quantity })
+  await whenCatalogReadEnded(userId, locationId)
   expect(reads()).toBe(count)
 }
 
@@ -131,6 +132,29 @@ test('sales cost no read of the catalog, and leave what a read would', async () 
   const byFeed = [stocks(), await readDevice()]
   await refreshAndPublishCatalogSnapshot(userId, locationId)
   expect([stocks(), await readDevice()]).toEqual(byFeed)
+})
+
+test('what is sold elsewhere is gone here while the catalog is still being read, and after it', async () => {
+  const other = await stockSoda(locationId)
+  await goLive()
+  const send = globalThis.fetch
+  const line = { isAnswered: false, setFree: () => {} }
+  const isFree = new Promise<void>((resolve) => (line.setFree = resolve))
+  const slow = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await send(...request)
+    if (!String(request[0]).includes('catalog_changes')) return answer
+    line.isAnswered = true
+    await isFree
+    return answer
+  })
+  await supabase.from('pos_items').update({ name: 'Cola' }).eq('id', other.item.id).throwOnError()
+  await until(async () => line.isAnswered)
+  await sellElsewhere(3)
+  await untilShown({ stock_quantity: 7 })
+  line.setFree()
+  await until(async () => shownItems().some(({ name }) => name === 'Cola'))
+  await untilShown({ stock_quantity: 7 })
+  slow.mockRestore()
 })
 
 test.each([

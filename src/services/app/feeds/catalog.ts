@@ -1,7 +1,10 @@
 import { watchCatalog } from '@/services/app/catalog-catch-up'
 import { findShownVariations, publishStock } from '@/services/app/catalog-publication'
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
-import { whenCatalogReadEnded } from '@/services/app/catalog-snapshot-service'
+import {
+  isCatalogSnapshotRefreshInFlight,
+  whenCatalogReadEnded,
+} from '@/services/app/catalog-snapshot-service'
 import { followChanges, type RowChange } from '@/services/platform/change-feed'
 import {
   type BackendVariation,
@@ -33,8 +36,6 @@ async function takeStockChanges(changes: RowChange[], userId: string, locationId
   if (updates.length === 0) return false
   const latest = new Map(updates.map((change) => change.new as BackendVariation).map((row) => [row.id, row]))
   try {
-    // A read under way may have passed these rows before they changed, and would write its stock over theirs.
-    await whenCatalogReadEnded(userId, locationId)
     const written = await commitStockChanges([...latest.values()], locationId)
     if (!written) return false
     const shown = findShownVariations(written, locationId)
@@ -75,8 +76,13 @@ export function subscribeToCatalogChanges({
     ],
     async onBurst({ changes, mayHaveMissed }) {
       if (mayHaveMissed) watch.setLive(true)
-      if (mayHaveMissed || !(await takeStockChanges(changes, userId, locationId))) watch.requestRefresh()
-      await watch.answer()
+      const take = () => takeStockChanges(changes, userId, locationId)
+      // A read under way may have passed these rows before they changed, and writes its stock over theirs.
+      if (isCatalogSnapshotRefreshInFlight(userId, locationId))
+        void whenCatalogReadEnded(userId, locationId).then(take)
+      if (!(await take()) || mayHaveMissed) watch.requestRefresh()
+      // Not awaited: over a slow line, nobody would hear of a sale until the catalog is read.
+      void watch.answer()
     },
     onStatus(status) {
       if (status !== 'SUBSCRIBED') watch.setLive(false)

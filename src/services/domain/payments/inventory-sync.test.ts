@@ -3,6 +3,8 @@ import '@test/register-settings'
 import { signUpOwner } from '@test/backend'
 import { aSaleMovement } from '@test/sales'
 import { aSoda, readStock, stockOnBackend, stockOnDevice } from '@test/soda'
+import { until } from '@test/until'
+import { updateItem } from '@/services/domain/pos-service/update-item'
 import { executeSelectParamQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { enqueue } from '@/services/platform/database/outbox'
 import { insertRows } from '@/services/platform/database/rows'
@@ -15,6 +17,7 @@ import { moveStock } from '@/services/domain/pos-service/stock-moves'
 import { appEvents } from '@/services/platform/events'
 
 import { syncPendingInventoryMovements } from './inventory-sync'
+import { flushInventoryMovementsBestEffort } from './stock'
 
 let userId: string
 
@@ -115,4 +118,67 @@ test('a stock left by a sale waits for its movement; an edit of the variation is
 
   expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 1 })
   expect(await readWaiting()).toEqual([edit])
+})
+
+/** What is asked arrives, but no answer comes back until the line is set free. Tables are read as ever. */
+function holdAnswers(): () => void {
+  const send = globalThis.fetch
+  let setFree = () => undefined as void
+  const isFree = new Promise<void>((resolve) => (setFree = resolve))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await send(...request)
+    if (/\/rpc\/|\/settings$/.test(String(request[0]))) await isFree
+    return answer
+  })
+  return setFree
+}
+
+test('over a slow line no ware, and no later sale, waits for the answer to an earlier one', async () => {
+  const [tea, bun] = [await stockTen(), await stockTen()]
+  const setFree = holdAnswers()
+  await sell(tea, 1)
+  await sell(bun, 1)
+  const first = flushInventoryMovementsBestEffort()
+  await until(async () => (await readStock(tea)) === 9 && (await readStock(bun)) === 9)
+  await sell(tea, 2)
+  const second = flushInventoryMovementsBestEffort()
+  await until(async () => (await readStock(tea)) === 7)
+  setFree()
+  await Promise.all([first, second])
+  expect([await readStock(tea), await readStock(bun)]).toEqual([7, 9])
+  expect(await readWaiting()).toEqual([])
+})
+
+test('goods received can be sold elsewhere before the item itself has been answered for', async () => {
+  const variationId = await stockTen()
+  const [held] = await executeSelectParamQuery<{ item_id: string }>(
+    'SELECT item_id FROM pos_variations WHERE id = ?',
+    [variationId],
+  )
+  const setFree = holdAnswers()
+  const saving = updateItem(held!.item_id, {
+    loaded: { stock_quantity: 10 },
+    changed: { stock_quantity: 50 },
+    stockMoves: [{ id: randomUUID(), type: 'received', by: 40, variationId }],
+  })
+  await until(async () => (await readStock(variationId)) === 50)
+  setFree()
+  await saving
+  expect(await readStock(variationId)).toBe(50)
+})
+
+test('a movement that the backend refuses holds up none that is sent with it', async () => {
+  jest.spyOn(console, 'warn').mockImplementation()
+  const variationId = await stockTen()
+  const broken = { variation_id: 'no id of the backend', quantity_delta: -1 }
+  await writeTransaction((tx) => insertRows(tx, 'inventory_movements', [aSaleMovement(broken)]))
+  await sell(variationId, 2)
+  expect(await syncPendingInventoryMovements(userId)).toEqual({ synced: 1, pending: 2 })
+  expect(await readStock(variationId)).toBe(8)
+  const left = await executeSelectParamQuery(
+    "SELECT * FROM inventory_movements WHERE sync_status = 'pending'",
+  )
+  expect(left).toMatchObject([
+    { ...broken, sync_attempts: 1, last_sync_error: expect.stringContaining('22P02') },
+  ])
 })

@@ -9,11 +9,11 @@ import { tellGivenUp } from '@/services/platform/database/given-up-edits'
 import { listWaitingChanges } from '@/services/platform/database/outbox'
 import { isStockCount, isStockLeftBySale } from '@/services/platform/database/stock-sequence'
 import { writeTransaction } from '@/services/platform/database/transaction'
-import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { codeOf } from '@/utils/errors'
+import { withTimeLimit } from '@/utils/time'
 
 import {
   findSignedInUser,
@@ -39,29 +39,6 @@ async function markMovementSynced({ id, variation_id }: LocalMovement, stock?: n
     return changes > 0 && stock != null ? takeAnsweredStock(tx, variation_id, stock) : null
   })
   if (corrected) appEvents.emit('LOCAL_STOCK_CHANGED', [corrected])
-}
-
-async function pushMovement(movement: LocalMovement): Promise<void> {
-  if (movement.user_id && movement.user_id !== (await findSignedInUser()))
-    throw new NotYet('Waits for its owner to sign in')
-  const { data, error } = await supabase.rpc('record_inventory_movement', {
-    p_variation_id: movement.variation_id,
-    p_movement_type: movement.movement_type,
-    p_quantity_delta: Number(movement.quantity_delta),
-    p_location_id: movement.location_id || null,
-    p_reference_type: movement.reference_type || null,
-    p_reference_id: movement.reference_id || null,
-    p_actor_type: movement.actor_type || 'system',
-    p_actor_team_member_id: movement.actor_team_member_id || null,
-    p_client_movement_id: movement.id,
-    p_allow_negative: Number(movement.allow_negative) === 1,
-    // Without it a price edit made after the sale and pushed after it would look older than the sale.
-    p_occurred_at: movement.created_at,
-    p_happened_at: movement.happened_at || null,
-    p_counted: movement.counted ?? null,
-  })
-  if (error) throw error
-  await markMovementSynced(movement, (data as { stock_quantity?: number | null } | null)?.stock_quantity)
 }
 
 const TRIES_UNTIL_GIVEN_UP = 5
@@ -105,6 +82,63 @@ async function markMovementSyncFailure(movement: LocalMovement, error: unknown):
      WHERE id = ?`,
     [serializeSyncError(error), new Date().toISOString(), id],
   )
+}
+
+const toSentMovement = (movement: LocalMovement) => ({
+  p_variation_id: movement.variation_id,
+  p_movement_type: movement.movement_type,
+  p_quantity_delta: Number(movement.quantity_delta),
+  p_location_id: movement.location_id || null,
+  p_reference_type: movement.reference_type || null,
+  p_reference_id: movement.reference_id || null,
+  p_actor_type: movement.actor_type || 'system',
+  p_actor_team_member_id: movement.actor_team_member_id || null,
+  p_client_movement_id: movement.id,
+  p_allow_negative: Number(movement.allow_negative) === 1,
+  // Without it a price edit made after the sale and pushed after it would look older than the sale.
+  p_occurred_at: movement.created_at,
+  p_happened_at: movement.happened_at || null,
+  p_counted: movement.counted ?? null,
+})
+
+type Answer = { id: string; stock_quantity?: number | null; code?: string; message?: string }
+
+/** So many are booked well within a request's time limit. */
+const TOGETHER = 100
+
+/** Answers how many the backend has booked, and what kept it from the others, unless that was a refusal. */
+async function pushMovements(movements: LocalMovement[]) {
+  let sent = 0
+  let trouble: unknown
+  async function noteFailure(movement: LocalMovement, error: unknown) {
+    if (!isRefusal(error)) trouble = error
+    await markMovementSyncFailure(movement, error)
+  }
+  async function push(together: LocalMovement[]) {
+    const { data, error } = await supabase.rpc('record_inventory_movements', {
+      p_movements: together.map(toSentMovement),
+    })
+    if (error) throw error
+    const answers = new Map((data as Answer[]).map((answer) => [answer.id, answer]))
+    for (const movement of together) {
+      const answer = answers.get(movement.id)
+      if (!answer || answer.code) await noteFailure(movement, answer)
+      else {
+        await markMovementSynced(movement, answer.stock_quantity)
+        sent++
+      }
+    }
+  }
+  // The others wait for their owner to sign in.
+  const userId = await findSignedInUser()
+  const own = movements.filter(({ user_id }) => !user_id || user_id === userId)
+  const batches = Array.from({ length: Math.ceil(own.length / TOGETHER) }, (_, index) =>
+    own.slice(index * TOGETHER, (index + 1) * TOGETHER),
+  )
+  await pushInOrder(batches, push, async (together, error) => {
+    for (const movement of together) await noteFailure(movement, error)
+  })
+  return { sent, trouble }
 }
 
 /**
@@ -159,11 +193,7 @@ export async function sendMovementsBefore(variationId: string, sequence?: number
   const count = (await readWaitingCounts()).get(variationId)
   if (earlier.some((movement) => isAfter(movement, count)))
     throw new NotYet('Waits for a count made before it')
-  let trouble: unknown
-  const sent = await pushInOrder(earlier, pushMovement, (movement, error) => {
-    if (!isRefusal(error)) trouble = error
-    return markMovementSyncFailure(movement, error)
-  })
+  const { sent, trouble } = await pushMovements(earlier)
   if (sent < earlier.length) throw trouble ?? new NotYet('Waits for stock movements made before it')
 }
 
@@ -171,15 +201,24 @@ async function pushPendingMovements(userId: string) {
   const movements = await readPendingMovements()
   const counts = await readWaitingCounts()
   const free = movements.filter((movement) => !isAfter(movement, counts.get(movement.variation_id)))
-  const synced = await pushInOrder(free, pushMovement, markMovementSyncFailure)
+  const { sent: synced } = await pushMovements(free)
   await completeStockLeftBySales()
   console.log(`[syncPendingInventoryMovements] user=${userId} synced=${synced}/${movements.length}`)
   return { synced, pending: movements.length }
 }
 
 // Both a sync run and every sale send what waits: side by side they would send it twice.
-const inTurn = createTaskQueue()
+let earlier: Promise<unknown> = Promise.resolve()
 
-/** Sends the stock movements that wait on this device, oldest first. */
-export const syncPendingInventoryMovements = (userId: string): Promise<{ synced: number; pending: number }> =>
-  inTurn(() => pushPendingMovements(userId))
+/** After this a line is slow, and the answer may take longer than the next guest's sale. */
+const SLOW_MS = 3000
+
+/**
+ * Sends the stock movements that wait on this device, oldest first. What is still unanswered goes along once more: it is
+ * booked once, and before what came after it.
+ */
+export function syncPendingInventoryMovements(userId: string): Promise<{ synced: number; pending: number }> {
+  const run = earlier.then(() => pushPendingMovements(userId))
+  earlier = withTimeLimit(run, SLOW_MS, () => null).catch(() => null)
+  return run
+}

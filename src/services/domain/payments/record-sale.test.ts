@@ -145,7 +145,7 @@ function loseAnswer(path: string) {
 }
 
 const sale = 'rpc/sync_offline_payment'
-const movement = 'rpc/record_inventory_movement'
+const movement = 'rpc/record_inventory_movements'
 
 const cuts = [
   { cut: 'the device is offline', at: async () => goOffline(), isLocal: true },

@@ -1,5 +1,5 @@
 import { backendNow } from '@/services/platform/backend-clock'
-import { isNetworkAvailable } from '@/services/platform/network-probe'
+import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { withTimeLimit } from '@/utils/time'
 
@@ -137,7 +137,7 @@ const LOOK_UP_MS = 1000
 
 /** Also finds a sale whose copy here is gone. */
 async function findOnBackend(reference: string): Promise<RecordedPayment | null> {
-  if (!(await isNetworkAvailable())) return null
+  if (!(await mayBeOnline())) return null
   const search = supabase.from('payments').select('id, reference').eq('reference', reference)
   const { data, error } = await search.maybeSingle()
   if (error) console.warn('[recordSplitPayment] The backend could not be asked for the payment:', error)

@@ -8,7 +8,7 @@ import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { syncPendingInventoryMovements } from './inventory-sync'
-import { getNetworkStatus } from '@/services/platform/network-probe'
+import { mayBeOnline } from '@/services/platform/online'
 import { normalizeCartItemsForPayment, type SaleLine } from './payment-lines'
 import { placeMovement } from './stock-clock'
 
@@ -172,8 +172,7 @@ export async function decrementCartVariationStock(
 /** Lets the other registers see the new stock soon. What cannot be sent now waits for the next sync run. */
 export async function flushInventoryMovementsBestEffort(): Promise<void> {
   try {
-    const { isConnected, isInternetReachable } = await getNetworkStatus()
-    if (!isConnected || !isInternetReachable) return
+    if (!(await mayBeOnline())) return
     const userId = await getCurrentUserId()
     if (userId) await syncPendingInventoryMovements(userId)
   } catch (error) {

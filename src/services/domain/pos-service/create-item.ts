@@ -1,10 +1,11 @@
 import { supabase } from '@/services/platform/supabase'
-import type { CatalogItem } from '@/types/catalog'
+import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { dataOf, findLocationScope, generateUUID } from '@/services/domain/shared/copies'
 import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
+import { cacheItems } from './items'
 import { tellRecipesNotSaved, upsertVariationRecipes } from './recipes'
 import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 
@@ -22,7 +23,7 @@ async function storeItemRow(row: NewItemRow) {
 }
 
 /**
- * Backend only; this device gets the item with its next read or refresh. The barcode goes to the "Regular"
+ * Backend only, with a copy on this device. The barcode goes to the "Regular"
  * variation that an item without others is given, the unit to each variation without one. Called again with the same
  * `id`, it completes the first try: what that left behind becomes what is given now.
  */
@@ -50,9 +51,11 @@ export const createItem = (input: ItemInput) =>
       price: Number(variation.price) > 0 ? variation.price : (input.price ?? 0),
       created_at: now,
     }))
+    let stored
     try {
       const table = supabase.from('pos_variations')
-      dataOf(await (isRepeat ? table.upsert(rows) : table.insert(rows)), 'Error creating variations:')
+      const storing = isRepeat ? table.upsert(rows) : table.insert(rows)
+      stored = dataOf(await storing.select(), 'Error creating variations:')
     } catch (error) {
       // An item that cannot be sold is in the way when the owner tries again.
       const { error: left } = await supabase.from('pos_items').delete().eq('id', item.id)
@@ -75,5 +78,10 @@ export const createItem = (input: ItemInput) =>
       console.error('Error saving variation recipe mappings:', error)
       tellRecipesNotSaved(error)
     }
-    return item
+    const created = { ...item, variations: stored as ItemVariation[] }
+    // A copy that fails is only late: it comes with the next refresh.
+    await cacheItems([item], created.variations).catch((error) =>
+      console.warn('The new item is not on this device yet:', error),
+    )
+    return created
   })

@@ -45,6 +45,12 @@ export const softDeleteItem = (id: string): Promise<void> =>
     if (isSent) console.log('Item soft deleted successfully online.')
   })
 
+/** For sale again, after a deactivation. */
+export const activateItem = (id: string): Promise<boolean> =>
+  logFailure('Error in activateItem:', () =>
+    changeItems([{ ids: [id], fields: { is_active: true }, failure: 'Error activating item:' }]),
+  )
+
 /** False when it failed. */
 export async function softDeleteItemsBulk(ids: readonly string[]): Promise<boolean> {
   console.log(`Soft deleting ${ids.length} items.`)

@@ -10,7 +10,7 @@ import { withTimeLimit } from '@/utils/time'
 import { type BarcodeMatch, findMatches, storedFormsOf } from './barcodes'
 import { attachRecipeMappingsToVariations } from './recipes'
 
-async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
+export async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
   await cacheRows('pos_items', items)
   await cacheRows(
     'pos_variations',

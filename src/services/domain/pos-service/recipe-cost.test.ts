@@ -2,22 +2,23 @@ import type { ItemVariation, Recipe } from '@/types/catalog'
 
 import { calculateRecipeCostEstimate, resolveVariationCostMode } from './recipe-cost'
 
-const aRecipe = (cost: number): Recipe => ({
+const aRecipe = (cost: number, quantity = 1): Recipe => ({
   id: `recipe-${cost}`,
   name: 'Dough',
   cost,
-  quantity: 4,
+  quantity,
   user_id: 'owner',
   is_active: true,
 })
 
-test('the estimate adds cost times quantity and leaves out what is not used', () => {
+test('a dish costs its share of what was bought, and nothing of what is not used', () => {
   const selections = [
+    { recipe: aRecipe(9000, 3), quantity: 1 },
     { recipe: aRecipe(2.5), quantity: 3 },
     { recipe: aRecipe(1.2), quantity: 0 },
     { recipe: null, quantity: 2 },
   ]
-  expect(calculateRecipeCostEstimate(selections)).toBe(7.5)
+  expect(calculateRecipeCostEstimate(selections)).toBe(3007.5)
   expect(calculateRecipeCostEstimate(undefined)).toBe(0)
 })
 

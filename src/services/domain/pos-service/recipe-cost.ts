@@ -17,12 +17,13 @@ export function normalizeRecipeSelections(selections: unknown): RecipeSelection[
   })
 }
 
+/** A recipe's cost is that of its whole quantity. */
 export const calculateRecipeCostEstimate = (selections: unknown): number =>
   roundToCents(
-    normalizeRecipeSelections(selections).reduce(
-      (sum, { recipe, quantity }) => sum + Number(recipe.cost ?? 0) * quantity,
-      0,
-    ),
+    normalizeRecipeSelections(selections).reduce((sum, { recipe, quantity }) => {
+      const whole = Number(recipe.quantity ?? 1)
+      return whole > 0 ? sum + (Number(recipe.cost ?? 0) / whole) * quantity : sum
+    }, 0),
   )
 
 /** Older variations have no stored mode: theirs follows from whether the cost is what the recipes cost. */

@@ -8,6 +8,8 @@ import { dataOf, generateUUID } from '@/services/domain/shared/copies'
 import { isNoAnswer, reasonOf } from '@/utils/errors'
 import { roundToCents } from '@/utils/money'
 
+import { calculateRecipeCostEstimate } from './recipe-cost'
+
 // Recipes and their links exist on the backend alone: without it, each of these calls fails
 
 type Tables = Database['public']['Tables']
@@ -182,11 +184,10 @@ export async function deleteProductRecipe(id: string): Promise<void> {
   dataOf(await supabase.from('pos_product_recipes').delete().eq('id', id), 'Error deleting product recipe:')
 }
 
-/** Unlike the editors' estimate, this reads a recipe's cost as that of its whole quantity. */
-export async function calculateItemCostFromRecipes(itemId: string): Promise<number> {
-  const links = await getProductRecipes(itemId)
-  const costs = links.map(({ recipe, quantity_used }) =>
-    recipe && recipe.quantity !== 0 ? (recipe.cost / recipe.quantity) * quantity_used : 0,
+export const calculateItemCostFromRecipes = async (itemId: string): Promise<number> =>
+  calculateRecipeCostEstimate(
+    (await getProductRecipes(itemId)).map(({ recipe, quantity_used }) => ({
+      recipe,
+      quantity: quantity_used,
+    })),
   )
-  return roundToCents(costs.reduce((sum, cost) => sum + cost, 0))
-}

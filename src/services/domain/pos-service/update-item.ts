@@ -132,9 +132,15 @@ async function changeRecipes(recipes: RecipeEdit[], isOnline: boolean) {
 export const updateItem = (itemId: string, edit: ItemEdit): Promise<CatalogItem | null> =>
   logFailure('Error in updateItem:', async () => {
     const variations = findVariationChanges(edit.variations ?? { loaded: [], changed: [] })
-    const isSent = await trySend(itemId, edit, variations)
+    // The item's own stock follows that of its variations.
+    const { stock_quantity: _, ...fields } = edit.changed
+    const areGoodsAlone =
+      Object.keys(fields).length + variations.changed.length + variations.added.length === 0
+    // They wait for no answer: over a slow line, the registers would refuse to sell them until it comes.
+    const moving = areGoodsAlone ? moveStock(edit.stockMoves) : null
+    const [isSent] = await Promise.all([trySend(itemId, edit, variations), moving])
     await changeHere(itemId, edit, variations, isSent)
-    await moveStock(edit.stockMoves)
+    if (!moving) await moveStock(edit.stockMoves)
     await changeRecipes(edit.recipes ?? [], isSent)
     // Until the change is sent, the backend still answers the old item.
     return isSent ? getItemById(itemId) : findLocalItem(itemId)

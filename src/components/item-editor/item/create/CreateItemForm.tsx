@@ -2,13 +2,10 @@ import { useState } from 'react'
 
 import { confirm } from '@/components/ui/confirm'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
-import { useWrite } from '@/hooks/queries/useWrite'
+import { useCreateItem } from '@/hooks/queries/useItemWrites'
 import { useAuth } from '@/hooks/useAuth'
-import { createItem } from '@/services/domain/pos-service/create-item'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
-import { appEvents } from '@/services/platform/events'
-import { queryKeys } from '@/services/platform/query-keys'
 import { reasonOf } from '@/utils/errors'
 
 import { mayUseBarcodes } from '../barcode-check'
@@ -45,12 +42,7 @@ export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemF
   const lookup = useProductLookup(editor)
   const userId = useAuth().user?.id
   const may = usePermissionGuard('inventory')
-  const creation = useWrite({
-    write: createItem,
-    onDone: () => appEvents.emit('ITEM_CREATED'),
-    refresh: [queryKeys.items.all(), queryKeys.categories.all()],
-    success: isRoute ? 'Item created successfully' : undefined,
-  })
+  const creation = useCreateItem(isRoute ? 'Item created successfully' : undefined)
 
   function refuse(message: string) {
     showAlert('Error', message)

@@ -1,0 +1,57 @@
+import type { QueryKey } from '@tanstack/react-query'
+
+import { queryClient } from '@/services/platform/query-client'
+
+// A list is read again after every write, and over a slow line that takes long: whoever doesn't find there what they have
+// just made makes it twice.
+
+interface Listed {
+  id: string
+  name: string
+  subcategories?: Listed[]
+}
+
+/** The fields of a list's key that narrow it, by the column they ask for. */
+const COLUMNS: Record<string, string> = {
+  locationId: 'location_id',
+  categoryId: 'category_id',
+  floorId: 'floor_id',
+  parentId: 'parent_id',
+}
+const SHAPES = ['includeInactive', 'withCounts', 'hierarchy']
+
+/** Of a searched or paged list nobody but its reader can tell. */
+function belongsTo([, , filters]: QueryKey, record: object): boolean {
+  const row = record as Record<string, unknown>
+  return Object.entries(filters ?? {}).every(([name, value]) => {
+    const column = COLUMNS[name]
+    if (column) return value === 'all' || value === row[column]
+    return !value || SHAPES.includes(name)
+  })
+}
+
+const changeLists = (lists: QueryKey, change: (rows: Listed[], key: QueryKey) => Listed[]) => {
+  for (const [key, rows] of queryClient.getQueriesData<unknown>({ queryKey: lists })) {
+    if (Array.isArray(rows)) queryClient.setQueryData(key, change(rows as Listed[], key))
+  }
+}
+
+const without = (rows: Listed[], id: string): Listed[] =>
+  rows.flatMap((row) => {
+    if (row.id === id) return []
+    return row.subcategories ? { ...row, subcategories: without(row.subcategories, id) } : row
+  })
+
+/** What was made stands among the others by its name, what was changed where it stood. */
+export function showInLists<Row extends Listed>(lists: QueryKey, saved: Row): void {
+  changeLists(lists, (rows, key) => {
+    if (rows.some(({ id }) => id === saved.id))
+      return rows.map((row) => (row.id === saved.id ? { ...row, ...saved } : row))
+    if (!belongsTo(key, saved)) return rows
+    const next = rows.findIndex(({ name }) => name?.localeCompare(saved.name) > 0)
+    return next < 0 ? [...rows, saved] : [...rows.slice(0, next), saved, ...rows.slice(next)]
+  })
+}
+
+export const dropFromLists = (lists: QueryKey, id: string): void =>
+  changeLists(lists, (rows) => without(rows, id))
