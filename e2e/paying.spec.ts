@@ -4,7 +4,7 @@ import { startSnippe } from '../test/snippe-gateway'
 import { startKenyanPhone } from './kenyan-phone'
 import { enterGatewaySettings, itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { expectNoSale, openCart, tap, tapButton, tapItem } from './till'
+import { expectNoSale, openCart, openTickets, tap, tapButton, tapItem } from './till'
 
 const soda = { name: 'Soda', price: 3000, stock: 10 }
 
@@ -95,6 +95,77 @@ test('a push is one sale, also when the page is killed while it waits', async ({
     .poll(() => read('payments', 'response_desc'))
     .toEqual(gateway.pushes.map(({ reference }) => ({ response_desc: `Snippe mobile payment ${reference}` })))
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 8, sold: [1, 1] })
+  await gateway.close()
+})
+
+test('two tables pay in three parts each, by phone and cash, with a walk-in customer in between', async ({
+  page,
+}) => {
+  test.slow()
+  const { add, read, location_id, openRegister } = await openStockedShop(page, [soda], 'Restaurant')
+  for (const name of ['Juma', 'Ali']) await add('pos_tables', { name, location_id })
+  const gateway = await startSnippe()
+  const [owner] = await read('pos_locations', 'user_id')
+  await enterGatewaySettings(page, { ...gateway.settings, ...(owner as object) })
+  await openRegister()
+  const tapTab = (name: string) => tap(page.getByRole('tab', { name, exact: true }))
+  async function completeTicket(table: string) {
+    await openTickets(page)
+    await tapButton(page, new RegExp(`^${table}, `))
+    await tapButton(page.getByRole('dialog', { name: 'Ticket Details' }), 'Complete Ticket')
+  }
+  async function askPhone(count: number) {
+    await tapButton(page, /^Mobile Money/)
+    await tapButton(page, /^M-Pesa/)
+    await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
+    await tapButton(page, 'Record Payment')
+    await expect(page.getByText(/^The phone was asked at/)).toBeVisible()
+    expect(gateway.pushes).toHaveLength(count)
+    for (const button of ['Go back', 'Go back', 'Close']) await tapButton(page, button)
+  }
+  async function hearPhone(table: string, push: number, due: string) {
+    gateway.pushes[push]!.status = 'completed'
+    await expect(
+      page.getByText(new RegExp(`1,000.00 by M-Pesa.*"${table}".*${due} is still due`)),
+    ).toBeVisible()
+    await tapButton(page, 'OK')
+  }
+
+  for (const table of ['Juma', 'Ali']) {
+    await tapItem(page, 'Soda')
+    await openCart(page)
+    await tapButton(page, 'Send')
+    await tapTab(table)
+    await tap(page.getByRole('switch', { name: /^Auto-print/ }))
+    await tapButton(page, 'Save')
+  }
+  await completeTicket('Juma')
+  await tapButton(page, 'Split amount')
+  await tapButton(page, '3')
+  await askPhone(1)
+  await completeTicket('Ali')
+  await payWith(page, ['Split amount', '3', 'Cash'], 'Continue')
+  await askPhone(2)
+  await tapTab('Checkout')
+  // The ticket is still in the cart.
+  await openCart(page)
+  await tapButton(page, 'Actions')
+  await tapButton(page, 'Clear the cart')
+  await charge(page)
+  await payWith(page, ['Cash'])
+
+  await hearPhone('Juma', 0, '2,000.00')
+  await hearPhone('Ali', 1, '1,000.00')
+  await completeTicket('Ali')
+  await expect(page.getByText('Final part')).toBeVisible()
+  await payWith(page, ['Cash'])
+  await completeTicket('Juma')
+  await payWith(page, ['Cash'], 'Continue')
+  await payWith(page, ['Cash'])
+  await expect
+    .poll(() => read('payments', 'amount,api_source'))
+    .toEqual(['TERMINAL', 'SPLIT', 'SPLIT'].map((api_source) => ({ amount: 3000, api_source })))
+  await expect.poll(() => read('saved_orders', 'status')).toEqual(Array(2).fill({ status: 'completed' }))
   await gateway.close()
 })
 

@@ -1,19 +1,12 @@
 import { expect, test, type Page } from '@playwright/test'
 
 import { openStockedShop } from './stocked-shop'
-import { openCart, tap, tapButton, tapItem } from './till'
+import { openCart, openTickets, tap, tapButton, tapItem } from './till'
 
 const pilau = { name: 'Pilau', price: 8000, stock: 10 }
 const juice = { name: 'Juice', price: 3000, stock: 10 }
 
 const tapTab = (page: Page, name: string) => tap(page.getByRole('tab', { name, exact: true }))
-
-/** A phone reaches the tickets through its menu. */
-async function openTickets(page: Page) {
-  if (page.viewportSize()!.width >= 600) return tapTab(page, 'Tickets')
-  await tapTab(page, 'More')
-  await tapButton(page, 'Tickets')
-}
 
 async function send(page: Page, item: string) {
   await tapItem(page, item)

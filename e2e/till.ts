@@ -32,6 +32,14 @@ export async function openCart(page: Page): Promise<void> {
   if (page.viewportSize()!.width < 600) await tapButton(page, /^\d+ items? • /)
 }
 
+/** A phone reaches the tickets through its menu. */
+export async function openTickets(page: Page): Promise<void> {
+  const tapTab = (name: string) => tap(page.getByRole('tab', { name, exact: true }))
+  if (page.viewportSize()!.width >= 600) return tapTab('Tickets')
+  await tapTab('More')
+  await tapButton(page, 'Tickets')
+}
+
 export const expectNoSale = (page: Page) =>
   expect(page.getByRole('button', { name: /^Charge |^\d+ items? • / })).toHaveCount(0)
 

@@ -9,6 +9,8 @@ import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/databa
 import { alertQueue } from '@/services/platform/device/alert-queue'
 import { fastStorage } from '@/services/platform/kv-storage'
 
+import type { CartLine } from '@/types/cart'
+
 import { useAuthStore } from './useAuthStore'
 import { useSplitPaymentStore } from './useSplitPaymentStore'
 
@@ -115,14 +117,54 @@ describe('what is paid of a split that was never finished stays among the transa
   })
 })
 
-test('only a split of which nothing is paid ends by itself', () => {
-  split.startEqual(100, 2, {})
-  split.endUnpaid()
-  expect(useSplitPaymentStore.getState().isActive).toBe(false)
-  split.startEqual(100, 2, {})
-  split.commitCurrentPart(cash)
-  split.endUnpaid()
-  expect(split.paidAmount()).toBe(50)
+describe('each sale has its own', () => {
+  const saleOf = (saleId: string) => ({ cartItems: [{ saleId }] as CartLine[] })
+  const current = () => useSplitPaymentStore.getState()
+  const due = () => [split.currentAmount(), split.paidAmount()]
+
+  test('one waits while another customer is served, and takes what its phone pays', () => {
+    split.startEqual(100, 2, saleOf('first'))
+    const first = current().checkoutSessionId
+    split.startEqual(60, 3, saleOf('second'))
+    split.commitCurrentPart(cash)
+    split.commitCurrentPart(cash, first)
+    expect(due()).toEqual([20, 20])
+    split.takeUp(first)
+    expect(due()).toEqual([50, 50])
+    split.giveUp(undefined, current().waiting[0]!.checkoutSessionId)
+    expect([current().waiting, due()]).toEqual([[], [50, 50]])
+  })
+
+  test('all come back after a restart, and only the one at the counter asks for its next part', () => {
+    split.startEqual(100, 2, saleOf('waits'))
+    split.setAside()
+    split.startEqual(60, 3, saleOf('at the counter'))
+    restart()
+    split.hydrateRecovery(userId, locationId)
+    expect([split.currentAmount(), current().waiting, split.takeRestored()]).toMatchObject([
+      20,
+      [{ totalAmount: 100 }],
+      true,
+    ])
+    split.setAside()
+    restart()
+    split.hydrateRecovery(userId, locationId)
+    expect([current().isActive, current().waiting.length, split.takeRestored()]).toEqual([false, 2, false])
+  })
+
+  test('the first part may be paid on the phone hours later; after a day nobody waits for it', () => {
+    jest.useFakeTimers()
+    const hour = CHECKOUT_RECOVERY_MAX_AGE_MS / 2
+    split.startEqual(100, 2, saleOf('slow phone'))
+    jest.advanceTimersByTime(3 * hour)
+    restart()
+    split.hydrateRecovery(userId, locationId)
+    expect([current().isActive, current().waiting.length]).toEqual([false, 1])
+    jest.advanceTimersByTime(24 * hour)
+    split.setAside()
+    expect(current().waiting).toEqual([])
+    expect(checkpoints()).toEqual([])
+  })
 })
 
 describe('recording', () => {

@@ -3,8 +3,9 @@ import { create } from 'zustand'
 import {
   clearCheckoutCheckpoint,
   createCheckoutSessionId,
-  loadCheckoutCheckpoint,
+  loadCheckoutCheckpoints,
   saveCheckoutCheckpoint,
+  UNPAID_MAX_AGE_MS,
 } from '@/services/domain/cart/checkout-checkpoint'
 import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { equalParts, partsByAmount, withPaidPart } from '@/services/domain/cart/split-parts'
@@ -15,14 +16,16 @@ import { giveUpSplit, splitReferenceOf } from '@/services/domain/payments/unfini
 import { backendNow } from '@/services/platform/backend-clock'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { resetAtSignOut } from '@/store/account-stores'
-import type { PaymentContext, SplitPartResult } from '@/types/cart'
+import type { CartLine, PaymentContext, SplitPartResult } from '@/types/cart'
+import { distinct } from '@/utils/distinct'
 import { toCents } from '@/utils/money'
 import { createSingleFlight } from '@/utils/single-flight'
 
 import { useAuthStore } from './useAuthStore'
 import { useTeamStore } from './useTeamStore'
 
-interface SplitPayment {
+/** A sale that is being paid in several parts. */
+export interface SplitPayment {
   /** At least two parts are to be paid, or have been and are not recorded yet. */
   isActive: boolean
   totalAmount: number
@@ -37,6 +40,12 @@ interface SplitPayment {
   /** Whose split it is and where: with both known it has a checkpoint that survives a restart. */
   recoveryUserId: string | null
   recoveryLocationId: string | null
+}
+
+/** The split at the counter, which the payment sheets charge, and those of other sales. */
+interface SplitPayments extends SplitPayment {
+  /** Each goes on when its sale is charged again, or its phone pays. */
+  waiting: SplitPayment[]
   /** It came back after a restart, and nobody has opened the payment picker for it yet. */
   isRestored: boolean
 }
@@ -45,6 +54,7 @@ type RecordedSplit = RecordedPayment | null
 type OnKept = (payment: RecordedPayment) => void
 
 interface SplitPaymentActions {
+  /** In place of an earlier split of the same sale. One of another sale waits. */
   startEqual: (total: number, count: number | undefined, context: PaymentContext) => void
   startByAmount: (total: number, firstAmount: number, context: PaymentContext) => void
   /** What is due now. */
@@ -53,28 +63,40 @@ interface SplitPaymentActions {
   hasNextPart: () => boolean
   /** What the customer has paid so far. */
   paidAmount: () => number
+  /** Another customer comes to the counter. */
+  setAside: () => void
+  /** Its customer is at the counter again. */
+  takeUp: (splitId: string | null) => void
+  /** They are on a ticket by now. */
+  changeLines: (cartItems: CartLine[], splitId: string | null) => void
+
+  // Of the split at the counter, unless another one is named
+
   /**
    * A payment that is handed in again, by a screen that was reloaded, counts once: its `clientTxnId` tells. An amount
    * that is less than was due leaves the rest to the last part, or to a further one.
    */
-  commitCurrentPart: (result: Omit<SplitPartResult, 'amount'> & { amount?: number }) => void
+  commitCurrentPart: (
+    result: Omit<SplitPartResult, 'amount'> & { amount?: number },
+    splitId?: string | null,
+  ) => void
   /**
    * Records the whole sale once all parts are paid, and ends the split as soon as this device has kept it. Null when
    * that failed: the split stays, to be tried again. `saleId` is its lines' own, unless given.
    */
-  finalizeAll: (onKept?: OnKept, saleId?: string | null) => Promise<RecordedSplit>
+  finalizeAll: (onKept?: OnKept, saleId?: string | null, splitId?: string | null) => Promise<RecordedSplit>
+  /** Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it. */
+  giveUp: (next?: () => void, splitId?: string | null) => void
+
   /** True when a split of this user and location goes on after a restart. */
   hydrateRecovery: (userId: string, locationId: string) => boolean
   /** True once after a restore, for the one who then opens the payment picker. */
   takeRestored: () => boolean
-  /** Ends a split of which nothing is paid, so that it does not meddle with the next sale. */
-  endUnpaid: () => void
-  /** Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it. */
-  giveUp: (next?: () => void) => void
+  /** Forgets them all. */
   reset: () => void
 }
 
-const initialState: SplitPayment = {
+const noSplit: SplitPayment = {
   isActive: false,
   totalAmount: 0,
   parts: [],
@@ -84,10 +106,15 @@ const initialState: SplitPayment = {
   checkoutSessionId: null,
   recoveryUserId: null,
   recoveryLocationId: null,
-  isRestored: false,
 }
 
 const sumOf = (amounts: number[]) => toCents(amounts.reduce((sum, amount) => sum + amount, 0)) / 100
+
+export const paidAmountOf = ({ results }: SplitPayment) => sumOf(results.map(({ amount }) => amount))
+export const hasPartLeft = ({ isActive, results, parts }: SplitPayment) =>
+  isActive && results.length < parts.length
+export const amountDueOf = ({ isActive, parts, currentIndex, totalAmount }: SplitPayment) =>
+  isActive ? (parts[Math.min(currentIndex, parts.length - 1)] ?? 0) : totalAmount
 
 async function record(
   { ctx, parts, results, ...split }: SplitPayment,
@@ -96,6 +123,7 @@ async function record(
 ): Promise<RecordedSplit> {
   if (!ctx || parts.length === 0 || results.length !== parts.length) return null
   const amount = sumOf(parts)
+  const { recoveryUserId: userId, recoveryLocationId: locationId } = split
   // What the last phone could not pay in whole units is let go.
   const letGo = (toCents(split.totalAmount) - toCents(amount)) / 100
   // A phone may pay the last part when somebody else works here, or nobody does.
@@ -118,6 +146,8 @@ async function record(
       // The same at every attempt, so that the sale is stored once
       reference: split.checkoutSessionId ? splitReferenceOf(split.checkoutSessionId) : undefined,
       isMoneyTaken: true,
+      // The last phone may pay when the register is elsewhere.
+      origin: userId && locationId ? { userId, locationId } : undefined,
       attribution: teamMemberId ? { teamMemberId } : null,
       onKept,
     })
@@ -127,57 +157,119 @@ async function record(
   }
 }
 
-/** A sale that is being paid in several parts. */
-export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()((set, get) => {
+/** No phone pays its first part any more. */
+const isAbandoned = ({ results, checkoutSessionId }: SplitPayment) =>
+  results.length === 0 && Date.now() - Number.parseInt(checkoutSessionId ?? '', 10) > UNPAID_MAX_AGE_MS
+
+export const useSplitPaymentStore = create<SplitPayments & SplitPaymentActions>()((set, get) => {
   const recording = createSingleFlight<RecordedSplit>()
 
-  function saveCheckpoint(): void {
+  function atCounter(): SplitPayment {
     const { isActive, totalAmount, parts, currentIndex, results, ctx, ...split } = get()
-    const { checkoutSessionId, recoveryUserId: userId, recoveryLocationId: locationId } = split
+    const { checkoutSessionId, recoveryUserId, recoveryLocationId } = split
+    const progress = { isActive, totalAmount, parts, currentIndex, results, ctx }
+    return { ...progress, checkoutSessionId, recoveryUserId, recoveryLocationId }
+  }
+  const isAtCounter = (split: SplitPayment) => split.checkoutSessionId === get().checkoutSessionId
+  const listOthers = (split: SplitPayment) =>
+    get().waiting.filter(({ checkoutSessionId }) => checkoutSessionId !== split.checkoutSessionId)
+
+  function saveCheckpoint(split: SplitPayment): void {
+    const { isActive, totalAmount, parts, currentIndex, results, ctx, checkoutSessionId } = split
+    const { recoveryUserId: userId, recoveryLocationId: locationId } = split
     if (!isActive || !ctx || !checkoutSessionId || !userId || !locationId) return
-    const progress = { totalAmount, parts, currentIndex, results, ctx }
+    const progress = { totalAmount, parts, currentIndex, results, ctx, isWaiting: !isAtCounter(split) }
     saveCheckoutCheckpoint({ checkoutSessionId, userId, locationId, ...progress })
   }
 
-  function giveUpPaidParts(onRead?: () => void): boolean {
-    const { checkoutSessionId, recoveryUserId, recoveryLocationId: locationId, ...split } = get()
+  function change(split: SplitPayment, changes: Partial<SplitPayment>): void {
+    const changed = { ...split, ...changes }
+    set(isAtCounter(split) ? changes : { waiting: [...listOthers(split), changed] })
+    saveCheckpoint(changed)
+  }
+
+  function end(split: SplitPayment): void {
+    const { checkoutSessionId, recoveryUserId: userId, recoveryLocationId: locationId } = split
+    if (checkoutSessionId && userId && locationId)
+      clearCheckoutCheckpoint({ checkoutSessionId, userId, locationId })
+    if (isAtCounter(split)) set({ ...noSplit, isRestored: false })
+    else set({ waiting: listOthers(split) })
+  }
+
+  function giveUpPaidParts(split: SplitPayment, onRead?: () => void): boolean {
+    const { checkoutSessionId, recoveryUserId, recoveryLocationId: locationId } = split
     const userId = recoveryUserId ?? getCachedUserId()
     const { totalAmount, ctx, results } = split
     if (!checkoutSessionId || !userId) return false
     return giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results }, onRead)
   }
 
+  function setAside(): void {
+    listSplits().filter(isAbandoned).forEach(end)
+    const split = atCounter()
+    if (!split.checkoutSessionId) return
+    set(({ waiting }) => ({
+      ...noSplit,
+      isRestored: false,
+      waiting: split.isActive ? [...waiting, split] : waiting,
+    }))
+    saveCheckpoint(split)
+  }
+
   function start(total: number, parts: number[], context: PaymentContext): void {
-    giveUpPaidParts()
-    set({
-      ...initialState,
+    const saleId = saleIdOf(context.cartItems ?? [])
+    for (const split of listSplits()) {
+      const isOfSale = saleIdOf(split.ctx?.cartItems ?? []) === saleId
+      if (!isOfSale || !(saleId || isAtCounter(split))) continue
+      giveUpPaidParts(split)
+      end(split)
+    }
+    setAside()
+    const split = {
       isActive: parts.length > 1,
       totalAmount: toCents(total) / 100,
       parts,
+      currentIndex: 0,
+      results: [],
       ctx: { ...context, cartItems: context.cartItems ?? [] },
       checkoutSessionId: createCheckoutSessionId(),
       recoveryUserId: useAuthStore.getState().user?.id ?? null,
       recoveryLocationId: getCurrentLocationId(),
-    })
-    saveCheckpoint()
+    }
+    set(split)
+    saveCheckpoint(split)
   }
 
   return {
-    ...initialState,
+    ...noSplit,
+    waiting: [],
+    isRestored: false,
 
     startEqual: (total, count, context) => start(total, equalParts(total, count), context),
     startByAmount: (total, firstAmount, context) => start(total, partsByAmount(total, firstAmount), context),
 
-    currentAmount() {
-      const { isActive, parts, currentIndex, totalAmount } = get()
-      return isActive ? (parts[Math.min(currentIndex, parts.length - 1)] ?? 0) : totalAmount
-    },
+    currentAmount: () => amountDueOf(get()),
     isLastPart: () => !get().isActive || get().currentIndex >= get().parts.length - 1,
-    hasNextPart: () => get().isActive && get().results.length < get().parts.length,
-    paidAmount: () => sumOf(get().results.map(({ amount }) => amount)),
+    hasNextPart: () => hasPartLeft(get()),
+    paidAmount: () => paidAmountOf(get()),
 
-    commitCurrentPart({ amount, ...paid }) {
-      const { results, parts, currentIndex } = get()
+    setAside,
+    takeUp(splitId) {
+      const split = findSplit(splitId)
+      if (!split || isAtCounter(split)) return
+      setAside()
+      set({ ...split, waiting: listOthers(split) })
+      saveCheckpoint(split)
+    },
+    changeLines(cartItems, splitId) {
+      const split = findSplit(splitId)
+      if (split) change(split, { ctx: { ...split.ctx, cartItems } })
+    },
+
+    commitCurrentPart({ amount, ...paid }, splitId = get().checkoutSessionId) {
+      const split = findSplit(splitId)
+      if (!split) return
+      const { results, parts, currentIndex } = split
       const isKnown = paid.clientTxnId && results.some(({ clientTxnId }) => clientTxnId === paid.clientTxnId)
       if (isKnown || results.length === parts.length) return
       const committed = [...results]
@@ -185,34 +277,44 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       const teamMemberId = paid.teamMemberId ?? useTeamStore.getState().currentTeamMember?.id
       committed[currentIndex] = { paidAt: backendNow().toISOString(), ...paid, teamMemberId, amount: taken }
       const planned = withPaidPart(parts, currentIndex, taken)
-      set({
+      change(split, {
         results: committed,
         parts: planned,
         currentIndex: Math.min(currentIndex + 1, planned.length - 1),
       })
-      saveCheckpoint()
     },
 
-    finalizeAll(onKept, saleId) {
-      const split = get()
-      const { checkoutSessionId } = split
-      const end = (payment: RecordedPayment) => {
+    finalizeAll(onKept, saleId, splitId = get().checkoutSessionId) {
+      const split = findSplit(splitId)
+      if (!split) return Promise.resolve(null)
+      const endKept = (payment: RecordedPayment) => {
         // First, so that it is known to be recorded whenever the split is gone.
         onKept?.(payment)
         // Not only when the backend has answered: the next sale would be taken for a part of this one.
-        if (get().checkoutSessionId === checkoutSessionId) get().reset()
+        end(split)
       }
-      return recording.run(() => record(split, end, saleId), checkoutSessionId ?? '')
+      return recording.run(() => record(split, endKept, saleId), splitId ?? '')
+    },
+
+    giveUp(next, splitId = get().checkoutSessionId) {
+      const split = findSplit(splitId)
+      const isToldFirst = split && giveUpPaidParts(split, next)
+      if (split) end(split)
+      if (!isToldFirst) next?.()
     },
 
     hydrateRecovery(userId, locationId) {
-      const checkpoint = loadCheckoutCheckpoint(userId, locationId)
-      if (!checkpoint) return false
-      const { totalAmount, parts, currentIndex, results, ctx, checkoutSessionId } = checkpoint
-      const progress = { totalAmount, parts, currentIndex, results, ctx, checkoutSessionId }
-      const scope = { recoveryUserId: userId, recoveryLocationId: locationId }
-      set({ ...progress, ...scope, isActive: true, isRestored: true })
-      return true
+      const checkpoints = loadCheckoutCheckpoints(userId, locationId).filter(
+        ({ checkoutSessionId }) => !findSplit(checkoutSessionId),
+      )
+      for (const { totalAmount, parts, currentIndex, results, ctx, ...checkpoint } of checkpoints) {
+        const { checkoutSessionId, isWaiting } = checkpoint
+        const progress = { isActive: true, totalAmount, parts, currentIndex, results, ctx, checkoutSessionId }
+        const split = { ...progress, recoveryUserId: userId, recoveryLocationId: locationId }
+        if (isWaiting || get().isActive) set(({ waiting }) => ({ waiting: [...waiting, split] }))
+        else set({ ...split, isRestored: true })
+      }
+      return checkpoints.length > 0
     },
 
     takeRestored() {
@@ -221,21 +323,23 @@ export const useSplitPaymentStore = create<SplitPayment & SplitPaymentActions>()
       return isRestored
     },
 
-    endUnpaid() {
-      if (get().results.length === 0) get().reset()
-    },
-
-    giveUp(next) {
-      const isToldFirst = giveUpPaidParts(next)
-      get().reset()
-      if (!isToldFirst) next?.()
-    },
-
-    reset() {
-      clearCheckoutCheckpoint(get().recoveryUserId, get().recoveryLocationId)
-      set(initialState)
-    },
+    reset: () => listSplits().forEach(end),
   }
 })
+
+/** The one at the counter first. */
+export const listSplits = (state: SplitPayments = useSplitPaymentStore.getState()): SplitPayment[] =>
+  [state, ...state.waiting].filter(({ checkoutSessionId }) => checkoutSessionId !== null)
+
+export const findSplit = (checkoutSessionId: string | null): SplitPayment | undefined =>
+  listSplits().find((split) => split.checkoutSessionId === checkoutSessionId)
+
+/** Answers whose they were. */
+export function giveUpSplits(): string[] {
+  const splits = listSplits()
+  for (const { checkoutSessionId } of splits)
+    useSplitPaymentStore.getState().giveUp(undefined, checkoutSessionId)
+  return distinct(splits.flatMap(({ recoveryUserId }) => recoveryUserId ?? []))
+}
 
 resetAtSignOut(() => useSplitPaymentStore.getState().reset())

@@ -180,6 +180,8 @@ export interface SplitPartResult {
   note?: string
   /** Of the hand-over to the payment-success screen. */
   clientTxnId?: string
+  /** That was asked for it. */
+  phone?: string
   /** ISO time, and the member who took the money. */
   paidAt?: string
   teamMemberId?: string

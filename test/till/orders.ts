@@ -45,7 +45,10 @@ export type Order =
   | { do: 'take'; by: ByHand; isLate?: boolean }
   /** The same on the screen that records before it leads on. */
   | { do: 'tender'; isLate?: boolean }
-  | { do: 'push'; gateway: 'snippe' | 'kenya'; phone: string }
+  /** With `asksAgain`, whatever stands on the phone. */
+  | { do: 'push'; gateway: 'snippe' | 'kenya'; phone: string; asksAgain?: boolean }
+  /** The guest whose split waits. */
+  | { do: 'come back'; customerId: string }
   /** Everybody who waits for a phone asks again. */
   | { do: 'wait'; minutes?: number }
 

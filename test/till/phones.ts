@@ -9,12 +9,13 @@ export interface Asked {
   status: 'pending' | 'completed' | 'failed'
 }
 
-type Fault = 'lost' | 'unanswered' | 'busy'
+const faults = ['lost', 'unanswered', 'busy', 'failed', 'still at it', 'not known'] as const
+type Fault = (typeof faults)[number]
 
 /** Both gateways, with the phones behind them. One key asks once. */
 export async function startPhones() {
   const asked: Asked[] = []
-  let faults: (Fault | null)[] = []
+  let prepared: (Fault | null)[] = []
 
   function ask(key: string, phone: string, amount: number): Asked {
     const known = asked.find((one) => one.key === key)
@@ -39,19 +40,24 @@ export async function startPhones() {
       }
     }
     const { phone_number, details } = (json ?? {}) as { phone_number: string; details: { amount: number } }
-    const { key: reference, status } =
+    const { key: reference, status: ended } =
       method === 'POST'
         ? ask(`SN-${String(headers['idempotency-key'])}`, phone_number, details.amount)
         : asked.find((one) => one.key === key)!
+    const status = ended === 'pending' && method === 'GET' ? 'processing' : ended
     return { body: { data: { reference, status } } }
   }
 
   const { url, close } = await startStandIn((request) => {
-    const fault = faults.shift()
+    const fault = prepared.shift()
     if (fault === 'busy') return { status: 503 }
     if (fault === 'lost') return 'drop'
     const answered = answer(request)
-    return fault === 'unanswered' ? 'drop' : answered
+    // By now the phone is asked.
+    if (fault === 'unanswered') return 'drop'
+    if (fault === 'failed') return { status: 520 }
+    if (fault === 'still at it') return { status: 409 }
+    return fault === 'not known' && request.method === 'GET' ? { status: 404 } : answered
   })
   const config = { api_key: 'sk-1', base_url: url, webhook_url: 'https://example.com/snippe' }
   return {
@@ -59,7 +65,8 @@ export async function startPhones() {
     close,
     kenyanGatewayUrl: `${url}/kenya`,
     snippeSettings: { country_code: 'TZ', provider: 'snippe', context: 'checkout', config },
-    /** What becomes of the next requests. */
-    prepareFaults: (next: (Fault | null)[]) => void (faults = next),
+    /** What becomes of the next requests: each fault comes once, if at all. */
+    prepareFaults: (isMeant: () => boolean) =>
+      void (prepared = [null, ...faults].map((fault) => (isMeant() ? fault : null))),
   }
 }

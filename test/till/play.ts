@@ -11,7 +11,7 @@ import type { Answer, ByHand, NewLine, Order, Sale } from './orders'
 import { startPhones } from './phones'
 import { goneUnits, openShop, readBooks } from './shop'
 
-/** One cashier serves one guest after the other. Some pay twice, some late, some go away. */
+/** One cashier serves the guests. Some pay twice, some late, some go away, and some pay in parts between two others. */
 export async function playDay(seed: number): Promise<Run> {
   // The first throws of neighbouring seeds are nearly the same.
   const roll = createDice(Math.imul(seed, 0x9e3779b1))
@@ -65,11 +65,7 @@ export async function playDay(seed: number): Promise<Run> {
 
   function drawMishaps(): { mishaps?: Mishaps; words: string } {
     const chance = roll(100)
-    phones.prepareFaults(
-      chance < 70
-        ? []
-        : ([null, 'lost', 'unanswered', 'busy'].map((fault) => (roll(4) ? null : fault)) as []),
-    )
+    phones.prepareFaults(() => chance >= 70 && roll(5) === 0)
     const before = Array.from({ length: roll(5) }, () => 'answered' as const)
     if (chance < 10) return { mishaps: { requests: [], statementsLeft: roll(30) }, words: ', may die' }
     if (chance < 16) return { mishaps: { requests: [...before, 'fatal'] }, words: ', may die' }
@@ -83,7 +79,7 @@ export async function playDay(seed: number): Promise<Run> {
   async function press(text: string, order: Order): Promise<Answer | null> {
     const { mishaps, words } = drawMishaps()
     const answer = await tell(order, mishaps)
-    phones.prepareFaults([])
+    phones.prepareFaults(() => false)
     const outcome = answer ? (answer.refusal ?? answer.result ?? 'done') : 'the register died'
     note(`${text}${isOnline ? '' : ' (offline)'}${words} -> ${String(outcome)}`)
     return answer
@@ -115,12 +111,13 @@ export async function playDay(seed: number): Promise<Run> {
     return { guest, sale }
   }
 
-  /** Some phone that was asked, at any time before. */
+  /** Some phone that was asked, at any time before. Now and then one pays after its gateway has said no. */
   function phonePays(): void {
-    const open = asked.filter(({ status }) => status === 'pending')
+    const isRefused = roll(6) === 0
+    const open = asked.filter(({ status }) => status === (isRefused ? 'failed' : 'pending'))
     if (open.length === 0) return
     const one = pick(open)
-    one.status = roll(4) ? 'completed' : 'failed'
+    one.status = isRefused || roll(4) ? 'completed' : 'failed'
     const guest = guests.find(({ phone }) => phone === one.phone)!
     note(`${guest.name} ${one.status === 'completed' ? 'pays' : 'refuses'} ${one.amount} on the phone`)
   }
@@ -144,7 +141,9 @@ export async function playDay(seed: number): Promise<Run> {
   async function payByPhone(guest: Guest, seen: Answer, pushed: number[]): Promise<Answer | null> {
     const gateway = guest.phone.startsWith('255') ? 'snippe' : 'kenya'
     if (!seen.split) pushed.push(countLines(seen.lines))
-    let answer = await press(`asks the phone for ${seen.due}`, { do: 'push', gateway, phone: guest.phone })
+    const asksAgain = roll(4) === 0
+    const question = `asks the phone ${asksAgain ? 'again ' : ''}for ${seen.due}`
+    let answer = await press(question, { do: 'push', gateway, phone: guest.phone, asksAgain })
     for (let round = 0; answer && round < 4; round++) {
       const chance = roll(10)
       if (chance > 7) break
@@ -158,6 +157,16 @@ export async function playDay(seed: number): Promise<Run> {
         return answer
     }
     return answer && roll(3) > 0 ? ask({ do: 'close the sheet' }) : answer
+  }
+
+  /** The split waits while another guest is served. Null when it was paid to its end meanwhile. */
+  async function stepAside({ name, customerId }: Guest): Promise<Answer | null> {
+    await ask({ do: 'clear' })
+    note(`${name} steps aside`)
+    await serve()
+    const seen = await ask({ do: 'come back', customerId })
+    story.push(`${name} is back`)
+    return seen.split && seen
   }
 
   /** Until the guest has paid, or goes away. */
@@ -180,6 +189,18 @@ export async function playDay(seed: number): Promise<Run> {
         if (seen.split) await ask({ do: 'drop split' })
         await ask({ do: 'clear' })
         return note(`${guest.name} goes away`)
+      }
+      if (seen.split && seen.lines.length > 0 && guests.length < menu.length && roll(2) === 0) {
+        const back = await stepAside(guest)
+        if (!back) {
+          // A phone that was asked for the whole may have paid less.
+          if (pushed.length > 0) guest.mayBeSold.push([goods, ...pushed])
+          else guest.sold += goods
+          return
+        }
+        seen = back
+        isFirst = false
+        continue
       }
       let answer: Answer | null
       if (chance < 9) answer = await takeByHand(guest, seen)

@@ -30,7 +30,7 @@ import { syncService } from '@/services/sync/sync-run'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, type SplitPayment, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartCustomer, CartLine, PaymentContext } from '@/types/cart'
 import type { Location } from '@/types/location'
 import type { Tax } from '@/types/tax'
@@ -156,7 +156,7 @@ const waiting: (() => void)[] = []
 const pause = () => new Promise<void>((resolve) => waiting.push(resolve))
 appEvents.on('PAID_IN_BACKGROUND', () => (shownSheet = null))
 
-function push({ gateway, phone }: Extract<Order, { do: 'push' }>) {
+function push({ gateway, phone, asksAgain }: Extract<Order, { do: 'push' }>) {
   const { cartItems, ...payment } = paymentDue()
   const method = gateway === 'kenya' ? 'M-Pesa Kenya' : 'M-Pesa'
   const sale = {
@@ -164,6 +164,7 @@ function push({ gateway, phone }: Extract<Order, { do: 'push' }>) {
     ...{ paymentType: method, paymentMethod: method },
   }
   const sheet: WaitingSheet = {
+    asksAgain,
     isShown: () => shownSheet === sheet,
     handOver(_payment, params) {
       shownSheet = null
@@ -217,7 +218,12 @@ async function carryOut(order: Order): Promise<unknown> {
     case 'look':
       return
     case 'clear':
+      shownSheet = null
       return cart.getState().clearCart()
+    case 'come back': {
+      const isOwn = ({ ctx }: SplitPayment) => ctx?.customerId === order.customerId
+      return splitNow().takeUp(listSplits().find(isOwn)?.checkoutSessionId ?? null)
+    }
     case 'ring up':
       return ringUp(order.sale)
     case 'split': {

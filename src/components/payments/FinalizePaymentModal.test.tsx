@@ -1,5 +1,5 @@
 import { anItem, aVariation } from '@test/catalog'
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
@@ -107,6 +107,25 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   expect(findHandOver(handOverIdOf(router))?.params).toMatchObject({
     ...{ reference: sale.reference, customerName: 'Asha Juma Said', customerPhone: '255712345678' },
   })
+})
+
+test('a question that has vanished from the phone is asked again, and only its answer counts', async () => {
+  await setUpSnippe()
+  const { router } = await renderScreen(<FinalizePaymentModal amount={1500} paymentType="M-Pesa" />)
+  await fill('Mobile Number', '0712345678')
+  await press('Record Payment')
+  await screen.findByText(/^The phone was asked at \d\d:\d\d\.$/)
+  await press('Ask again')
+  await waitFor(() => expect(gateway.pushes).toHaveLength(2))
+  gateway.pushes[0]!.status = 'expired'
+  await waitFor(() => {
+    const [first] = gateway.pushes
+    expect(gateway.requests.filter(({ path }) => path.endsWith(first!.reference)).length).toBeGreaterThan(2)
+  })
+  gateway.end('completed')
+  await waitFor(() => expect(router.replace).toHaveBeenCalled())
+  expect(alerts()).toEqual([])
+  expect(findHandOver(handOverIdOf(router))?.params).toMatchObject({ amount: '1500' })
 })
 
 test('paid after the cashier went back to the list: it says so, and the sale cannot be charged again', async () => {

@@ -15,6 +15,7 @@ import { useUserProfile } from '@/store/useAppStore'
 import type { PaymentContext } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
+import { AskAgain } from './AskAgain'
 import { useSnippePush } from './finalize/useSnippePush'
 import { navigateToManualPaymentSuccess, openPaymentSuccess } from './hand-over'
 import { findNetworkId, NetworkSelectionModal } from './NetworkSelectionModal'
@@ -63,7 +64,9 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
   const [typedPhone, setTypedPhone] = useState<string>()
   const [note, setNote] = useState('')
   const { isBusy, payOnce, allowAgain } = usePayOnce()
-  const push = useSnippePush(onRecorded ?? ((_payment, params) => openPaymentSuccess(router, params)))
+  const { push, askedAt } = useSnippePush(
+    onRecorded ?? ((_payment, params) => openPaymentSuccess(router, params)),
+  )
 
   const phone = typedPhone ?? customer.phone
   const needsNetwork = paymentType === 'Lipa Namba / Till Number'
@@ -71,7 +74,7 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
     useUserProfile()?.country_id === 'TZ' &&
     (paymentCategory === 'Mobile Money' || TANZANIA_PUSH_PROVIDERS.includes(paymentType))
 
-  async function pay() {
+  async function pay(asksAgain = false) {
     const sale = {
       ...saleOf(props),
       paymentType,
@@ -81,14 +84,15 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
     }
     if (!isPush)
       navigateToManualPaymentSuccess({ router, ...sale, customerPhone: customer.phone, onRecorded })
-    else if (!(await push({ ...sale, paymentCategory, phone, customerEmail: customer.email }))) allowAgain()
+    else if (!(await push({ ...sale, paymentCategory, phone, customerEmail: customer.email }, asksAgain)))
+      allowAgain()
   }
 
   function handleRecordPayment() {
     paymentTrace('record_payment_clicked', { paymentType, selectedNetwork: network || undefined })
     if (needsNetwork && !network)
       showAlert('Network Required', 'Please select a network provider to continue.')
-    else payOnce(pay)
+    else payOnce(() => pay())
   }
 
   return (
@@ -131,6 +135,7 @@ function FinalizeForm(props: FinalizePaymentModalProps & { paymentType: string }
         disabled={isBusy}
         onPress={handleRecordPayment}
       />
+      {isBusy && <AskAgain askedAt={askedAt} onAsk={() => void pay(true)} />}
       {isChoosingNetwork && (
         <NetworkSelectionModal
           visible

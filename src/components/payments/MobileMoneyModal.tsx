@@ -17,6 +17,7 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
+import { AskAgain } from './AskAgain'
 import { type KenyanPaymentProps, useKenyanPayment } from './mobile/useKenyanPayment'
 import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
 import { paymentRoute, type PaymentRouteProps } from './paymentRoute'
@@ -75,7 +76,12 @@ function MobileMoneyForm({
   })
   const { name: customerName, phone: customerPhone } = usePayingCustomer(context.customerId)
   const phone = typed ?? customerPhone
-  const { initiate, isBusy } = useKenyanPayment({ ...saleOf(context), provider, customerName, onSuccess })
+  const { initiate, isBusy, askedAt, askAgain } = useKenyanPayment({
+    ...saleOf(context),
+    provider,
+    customerName,
+    onSuccess,
+  })
   const formatMoney = useCurrencyFormatter()
   const { amount = 0 } = context
   const asked = toWholeUnits(amount)
@@ -119,6 +125,7 @@ function MobileMoneyForm({
           text={`Please check your phone (${toKenyanNumber(phone)}) and complete the payment. You will receive a prompt to authorize the payment.`}
         />
       )}
+      {isBusy && <AskAgain askedAt={askedAt} onAsk={() => askAgain(phone)} />}
     </Page>
   )
 }

@@ -99,7 +99,7 @@ test('with a split, its part is due; once one is paid there is no new split', as
   await press('Continue')
   expect(screen.getByText('$33.33')).toBeVisible()
   expect(screen.getByText('Payment 1 of 3')).toBeVisible()
-  act(() => [cash, cash].forEach(split.commitCurrentPart))
+  act(() => [cash, cash].forEach((part) => split.commitCurrentPart(part)))
   await press('Split amount')
   expect(toasts()).toEqual([expect.stringMatching(/paid already/)])
   expect(screen.getByText('Final part')).toBeVisible()

@@ -1,11 +1,11 @@
 import { confirm } from '@/components/ui/confirm'
+import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { findTicketInTime } from '@/services/app/latest-ticket'
-import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { ticketService } from '@/services/domain/ticket-service'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { paidAmountOf } from '@/store/useSplitPaymentStore'
 import type { Ticket, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
@@ -40,8 +40,8 @@ const PART_PAID_QUESTIONS = {
 }
 
 const ownSplitOf = (ticketId: string) => {
-  const split = useSplitPaymentStore.getState()
-  return split.results.length > 0 && findTicketIdOf(split.ctx?.cartItems) === ticketId ? split : null
+  const split = findSplitOfSale(ticketId)
+  return split && split.results.length > 0 ? split : null
 }
 
 const confirmPartPaid = (step: keyof typeof PART_PAID_QUESTIONS, paid: number, where: string) =>
@@ -57,7 +57,7 @@ export const mayChargeWhole = async ({ id, part_paid }: TicketWithItems): Promis
 
 async function findPartPaid(ticket: TicketWithItems) {
   const own = ownSplitOf(ticket.id)
-  if (own) return { paid: own.paidAmount(), where: 'this' }
+  if (own) return { paid: paidAmountOf(own), where: 'this' }
   const { part_paid } = (await findTicketInTime(ticket.id)) ?? ticket
   return { paid: part_paid, where: 'another' }
 }

@@ -1,8 +1,6 @@
-import { shareALine } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
-import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { writeOwnUnits } from '@/services/domain/printing/received-rounds'
@@ -26,7 +24,6 @@ import { isRefusal } from '@/services/platform/push-pending'
 import { useAuthStore } from '@/store/useAuthStore'
 import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
@@ -36,6 +33,7 @@ import { messageOf, reasonOf } from '@/utils/errors'
 import { takePaidOff } from './checkout/end-sale'
 import { findSaleId } from './checkout/pushes/sale-id'
 import { inTurnOfSale, movePushesToTicket } from './checkout/pushes/saved-sale'
+import { findSplitOfSale } from './checkout/split-of-sale'
 import { offerNewOrder } from './closed-ticket'
 import { findTicketInTime } from './latest-ticket'
 import {
@@ -80,10 +78,8 @@ const PART_PAID = 'Part of this sale has been paid. Press Charge to finish its s
 
 /** The split goes on with the lines that it began with: it would leave a new ticket open, and close added lines unpaid. */
 function isPartPaid({ items, currentTicketId }: POSCart): boolean {
-  const { results, ctx } = useSplitPaymentStore.getState()
-  const paidFor = results.length > 0 ? (ctx?.cartItems ?? []) : []
-  if (currentTicketId) return findTicketIdOf(paidFor) === currentTicketId
-  return shareALine(items, paidFor)
+  const { results = [] } = findSplitOfSale(currentTicketId ?? findSaleId(items)) ?? {}
+  return results.length > 0
 }
 
 function ticketOf(sale: POSCart, request: TicketRequest, id: string, userId: string) {

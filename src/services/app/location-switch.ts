@@ -5,7 +5,7 @@ import { deviceEvents } from '@/services/platform/events'
 import { queryClient } from '@/services/platform/query-client'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { Location } from '@/types/location'
 import { messageOf, reasonOf } from '@/utils/errors'
 import { placeNameOf } from '@/utils/location-names'
@@ -34,7 +34,7 @@ function tellNotSwitched(reason: string): void {
 
 /** A sale is booked where the register is when it ends: what was begun for this location has to end here. */
 function findUnfinishedSale(holdsTicket: boolean): string | null {
-  if (useSplitPaymentStore.getState().results.length > 0) {
+  if (listSplits().some(({ results }) => results.length > 0)) {
     return 'A split payment is partly paid. Finish it before switching locations.'
   }
   return holdsTicket ? 'The cart holds a ticket. Save, charge or clear it before switching locations.' : null
@@ -59,7 +59,7 @@ export async function requestLocationSwitch(request: SwitchRequest): Promise<boo
       return false
     }
     // Its parts were worked out with the taxes of the location that is left.
-    useSplitPaymentStore.getState().endUnpaid()
+    useSplitPaymentStore.getState().setAside()
     return true
   } catch (error) {
     console.warn('[LocationSwitch] The switch was refused:', error)

@@ -5,31 +5,25 @@ import { normalizeTzPhone } from '@/services/domain/payments/snippe/snippe-servi
 import { showAlert } from '@/services/platform/device/alert'
 import { useNetwork } from '@/services/platform/network-handler'
 import { isReachableState } from '@/services/platform/online'
-import { messageOf } from '@/utils/errors'
 
 import { useWaitingSheet } from '../useWaitingSheet'
 
 /** Pushes to the number as it was typed. Answers whether it was handed over; if not, the cashier has been told why. */
 export function useSnippePush(onPaid: WaitingSheet['handOver']) {
-  const { till, isShown } = useWaitingSheet()
+  const { ask, askedAt } = useWaitingSheet(onPaid)
   const isOnline = isReachableState(useNetwork())
 
-  return async (sale: PushSale): Promise<boolean> => {
-    let isHandedOver = false
-    const sheet: WaitingSheet = {
-      isShown,
-      handOver(payment, params) {
-        isHandedOver = true
-        onPaid(payment, params)
+  async function push(given: PushSale, asksAgain = false): Promise<boolean> {
+    const sale = { ...given, phone: normalizeTzPhone(given.phone) }
+    return ask(
+      sale,
+      async (till, sheet) => {
+        const objection = await findPushObjection(given.phone, isOnline)
+        if (objection) showAlert(...objection)
+        else await payBySnippePush(sale, till, sheet)
       },
-    }
-    try {
-      const objection = await findPushObjection(sale.phone, isOnline)
-      if (objection) showAlert(...objection)
-      else await payBySnippePush({ ...sale, phone: normalizeTzPhone(sale.phone) }, till, sheet)
-    } catch (error) {
-      showAlert('Payment Error', messageOf(error, 'Failed to record payment. Please try again.'))
-    }
-    return isHandedOver
+      asksAgain,
+    )
   }
+  return { push, askedAt }
 }

@@ -3,12 +3,11 @@ import { router } from 'expo-router'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import type { PaymentSuccessParams } from '@/services/app/checkout/payment-success-params'
 import { payByKenyanPush } from '@/services/app/checkout/pushes/kenyan-push'
-import type { WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
 import type { GatewayResult } from '@/services/domain/payments/kenya/gateway-service'
 import { isKenyanNumber, toKenyanNumber } from '@/services/domain/payments/kenya/phone'
 import { kenyanProviderName } from '@/services/domain/payments/kenya/record-payment'
 import { showAlert } from '@/services/platform/device/alert'
-import { messageOf } from '@/utils/errors'
 import { parseJsonRecord } from '@/utils/json'
 import { maskPhone } from '@/utils/mask-phone'
 
@@ -41,28 +40,20 @@ function findObjection(phone: string, isOnline: boolean): [title: string, messag
 
 /** "Initiate Payment". It runs to its end when the sheet is closed meanwhile, and stays busy unless it fails. */
 export function useKenyanPayment({ provider, onSuccess, ...given }: KenyanPaymentProps) {
-  const { till, isShown } = useWaitingSheet()
   const isOnline = useIsOnline()
   const { isBusy, payOnce, allowAgain } = usePayOnce()
 
-  const handOver: WaitingSheet['handOver'] = (_payment, params) => {
+  const { ask, askedAt } = useWaitingSheet((_payment, params) => {
     const data = parseJsonRecord(params.providerMetadata)?.response as GatewayResult['data']
     if (onSuccess) onSuccess({ success: true, data }, params)
     else openPaymentSuccess(router, params)
-  }
+  })
 
-  async function pay(phone: string) {
+  async function pay(phone: string, asksAgain = false) {
     const method = kenyanProviderName(provider)
     const sale = { ...given, phone, paymentType: method, paymentMethod: method }
-    try {
-      await payByKenyanPush(sale, provider, till, { isShown, handOver })
-    } catch (error) {
-      console.error('[MobileMoneyModal] Payment error:', error)
-      const message = messageOf(error, 'Failed to initiate payment. Please try again.')
-      // By now another network may be asked, or another sale paid.
-      showAlert('Payment Error', isShown() ? message : `${method}: ${message}`)
-      allowAgain()
-    }
+    const push = (...at: [Till, WaitingSheet]) => payByKenyanPush(sale, provider, ...at)
+    if (!(await ask(sale, push, asksAgain))) allowAgain()
   }
 
   function initiate(phone: string) {
@@ -72,5 +63,6 @@ export function useKenyanPayment({ provider, onSuccess, ...given }: KenyanPaymen
     else payOnce(() => pay(toKenyanNumber(phone)))
   }
 
-  return { initiate, isBusy }
+  const askAgain = (phone: string) => void pay(toKenyanNumber(phone), true)
+  return { initiate, isBusy, askedAt, askAgain }
 }

@@ -9,6 +9,7 @@ import { CartHeader } from './CartHeader'
 import { CartLines } from './CartLines'
 import { CartSummary } from './CartSummary'
 import { ChargeButton } from './ChargeButton'
+import { UnfinishedSale } from './UnfinishedSale'
 
 interface CartContentsProps {
   onClose?: () => void
@@ -32,6 +33,11 @@ export function CartContents({
   return (
     <>
       <CartHeader onClose={onClose} onActions={onActions} />
+      {!hasLines && (
+        <View style={styles.bar}>
+          <UnfinishedSale />
+        </View>
+      )}
       {hasLines && (
         <>
           <AttachedCustomer />

@@ -13,6 +13,7 @@ import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
+import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { appEvents } from '@/services/platform/events'
 import { NetworkProvider } from '@/services/platform/network-handler'
@@ -307,6 +308,29 @@ test('a split that survived a restart waits until the register is unlocked', () 
   expect(screen.queryByText('$30.00')).toBeNull()
   act(() => void useTeamStore.setState({ clockGateHasTeamMembers: false }))
   expect(screen.getByText('$30.00')).toBeVisible()
+})
+
+test('what an earlier run has taken is read before its split asks for more', () => {
+  startByAmount(100, 30, another)
+  useSplitPaymentStore.setState({ isRestored: true })
+  queueAlert('Payment Successful', 'Taken before the register closed')
+  openCart()
+  expect(screen.queryByText('$30.00')).toBeNull()
+  const [notice] = alertQueue.getState().alerts
+  act(() => answerAlert(notice!.id, notice!.buttons[0]!))
+  expect(screen.getByText('$30.00')).toBeVisible()
+})
+
+test('a sale that was paid in part comes back when the next customer has gone', () => {
+  const { sale, change } = openCart()
+  startByAmount(36, 10, { amount: 36, cartItems: sale().items })
+  commitCurrentPart(cash)
+  change((cart) => cart.clearCart())
+  press('Unfinished sale: $26.00 due')
+  expect(alert.mock.lastCall![1]).toMatch(/\$10.00 has been taken for 3 × soup/)
+  act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
+  expect(screen.getByText('Final part')).toBeVisible()
+  expect(screen.getByText('$26.00')).toBeVisible()
 })
 
 test('a split that is fully paid is recorded, not collected again', () => {

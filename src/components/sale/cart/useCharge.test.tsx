@@ -5,12 +5,19 @@ import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { forgetPush, keepPush, listPushes, type Push } from '@/services/app/checkout/pushes/kept-pushes'
+import {
+  findDuePart,
+  forgetPush,
+  keepPush,
+  listPushes,
+  type Push,
+} from '@/services/app/checkout/pushes/kept-pushes'
+import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { CartCustomer, PaymentContext } from '@/types/cart'
 
@@ -138,30 +145,51 @@ test('a split with nothing paid does not set the amount of a changed cart', () =
   expect(collected[1]).toMatchObject({ amount: 150 })
 })
 
-test('money taken for another sale is dropped only after a word', () => {
-  useAuthStore.setState({ user: { id: 'owner' } as User })
-  const { change, items, collected, charge } = openCart()
-  charge()
-  useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
-  useSplitPaymentStore.getState().commitCurrentPart(cash)
-  // The next customer wants the same.
-  change((cart) => {
-    cart.clearCart()
-    cart.addItem(tea, null, 2)
+describe('of a sale that is paid in part', () => {
+  beforeEach(() => useAuthStore.setState({ user: { id: 'owner' } as User }))
+  function payPart({ collected, charge }: ReturnType<typeof openCart>) {
+    charge()
+    useSplitPaymentStore.getState().startByAmount(100, 30, collected[0]!)
+    useSplitPaymentStore.getState().commitCurrentPart(cash)
+  }
+
+  test('the split waits while the next customer, who wants the same, is served at once', () => {
+    const cart = openCart()
+    payPart(cart)
+    cart.change(({ clearCart, addItem }) => {
+      clearCart()
+      addItem(tea, null, 2)
+    })
+    cart.charge()
+    expect(alert).not.toHaveBeenCalled()
+    expect(cart.collected[1]).toMatchObject({ amount: 100, cartItems: cart.items() })
+    expect(useSplitPaymentStore.getState()).toMatchObject({
+      isActive: false,
+      waiting: [{ totalAmount: 100 }],
+    })
   })
 
-  charge()
-  expect(alert.mock.lastCall?.[1]).toContain('$30.00')
-  expect(collected).toHaveLength(1)
-  answerAlert('Continue')
-  expect(collected[1]).toMatchObject({ amount: 70 })
+  test('it is dropped only after a word, which tells of a phone that is still asked', () => {
+    const cart = openCart()
+    payPart(cart)
+    const sale = { amount: 70, cartItems: cart.items(), paymentType: 'M-Pesa', phone: '255712345678' }
+    const push = { key: 'asked', sale, saleId: saleIdOf(cart.items()), sentAt: Date.now() }
+    keepPush({ ...push, part: findDuePart(), run: 'this', origin: currentSaleOrigin() } as Push)
+    cart.change(({ addItem }) => addItem(tea))
 
-  charge()
-  answerAlert('Drop')
-  // Under the next sale's payment sheet it would be read too late, and its money given to that customer.
-  expect(alert.mock.lastCall?.[1]).toContain('Give it back')
-  expect(collected).toHaveLength(2)
-  answerAlert('OK')
-  expect(collected[2]).toMatchObject({ amount: 100, cartItems: items() })
-  expect(useSplitPaymentStore.getState().isActive).toBe(false)
+    cart.charge()
+    expect(alert.mock.lastCall?.[1]).toMatch(/\$30.00 has been taken.*still being asked for \$70.00.*5678/s)
+    expect(cart.collected).toHaveLength(1)
+    answerAlert('Continue')
+    expect(cart.collected[1]).toMatchObject({ amount: 70 })
+
+    cart.charge()
+    answerAlert('Drop')
+    // Under the next payment sheet it would be read too late, and its money given to the next customer.
+    expect(alert.mock.lastCall?.[1]).toContain('Give it back')
+    expect(cart.collected).toHaveLength(2)
+    answerAlert('OK')
+    expect(cart.collected[2]).toMatchObject({ amount: 150, cartItems: cart.items() })
+    expect(listSplits()).toEqual([])
+  })
 })

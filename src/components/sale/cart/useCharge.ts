@@ -4,7 +4,7 @@ import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { useWanted } from '@/hooks/useWanted'
 import type { POSCart } from '@/services/domain/cart/cart-store'
-import { askWhoseGoods } from '@/services/app/checkout/pushes/sale-id'
+import { askWhoseGoods, findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
@@ -13,26 +13,14 @@ import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useLocationStore } from '@/store/useLocationStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
+import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
-import { useBeginPayment } from '../useBeginPayment'
 
-/**
- * Whether the split payment in progress was begun for these goods. Lines that nothing has changed since are still
- * the same objects; equal ones may be another customer's.
- */
-function isSplitOf(items: CartLine[], total: number): boolean {
-  const { ctx, totalAmount } = useSplitPaymentStore.getState()
-  return (
-    toCents(total) === toCents(totalAmount) &&
-    ctx?.cartItems?.length === items.length &&
-    items.every((line, index) => line === ctx.cartItems?.[index])
-  )
-}
+const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
 /**
  * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
@@ -56,7 +44,6 @@ function isLessThanBilled({ originalTicketSnapshot, items }: POSCart): boolean {
 
 /** Turns the cart into a payment to collect, for those who may charge it. */
 export function useCharge(collect: (payment: PaymentContext) => void) {
-  const beginPayment = useBeginPayment()
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
   const begin = useWanted()
@@ -67,10 +54,9 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const approved = useRef<CartLine[]>(null)
 
   function charge() {
-    askWhoseGoods(cart, showAlert, () => {
-      const { items, total } = cart.getState()
-      beginPayment({ isSameSale: isSplitOf(items, total), begin: collectCart, collect })
-    })
+    askWhoseGoods(cart, showAlert, () =>
+      beginPayment({ sale: toSale(cart.getState()), begin: collectCart, collect }),
+    )
   }
 
   async function chargeTicket(id: string) {
@@ -132,9 +118,9 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
 
   const handleChargePress = () => {
     if (refusal) return showAlert(...refusal)
-    const { currentTicketId, items, total } = cart.getState()
+    const { currentTicketId } = cart.getState()
     // A split that has taken money is finished: only then is that money recorded.
-    const isPartPaid = isSplitOf(items, total) && useSplitPaymentStore.getState().paidAmount() > 0
+    const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
     return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
   }
   return { isRefused: refusal !== null, handleChargePress, pad }

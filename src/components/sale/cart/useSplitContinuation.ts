@@ -1,8 +1,10 @@
 import { router } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
+import { useStore } from 'zustand'
 
 import { navigateToManualPaymentSuccess } from '@/components/payments/hand-over'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useCanChargeCart, useIsClockGateLocked } from '@/store/useTeamStore'
@@ -33,7 +35,9 @@ export function useSplitContinuation(collect: (payment: PaymentContext) => void)
   const isCovered = useStartupTransition().loadingScreenActive
   const isLocked = useIsClockGateLocked()
   const mayCharge = useCanChargeCart()
-  const isReady = !isCovered && !isLocked && mayCharge
+  // What an earlier run has taken is read before more is asked for.
+  const isAllRead = useStore(alertQueue, ({ alerts }) => alerts.length === 0)
+  const isReady = !isCovered && !isLocked && mayCharge && isAllRead
   const isRestored = useSplitPaymentStore((split) => split.isRestored)
   const goOn = useEffectEvent(() => continueSplit(collect))
 

@@ -1,4 +1,4 @@
-import { StyleSheet, Text } from 'react-native'
+import { StyleSheet, Text, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { Fonts } from '@/constants/Fonts'
@@ -6,6 +6,8 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { numberFormat } from '@/utils/number-format'
+
+import { UnfinishedSale } from '../cart/UnfinishedSale'
 
 export const CART_BUTTON_HEIGHT = 52
 
@@ -16,7 +18,12 @@ export function CartButton({ onPress }: { onPress: () => void }) {
   const total = usePOSCart((cart) => cart.total)
   const ticketName = usePOSCart((cart) => cart.currentTicketName)
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
-  if (count === 0) return null
+  if (count === 0)
+    return (
+      <View style={styles.unfinished}>
+        <UnfinishedSale />
+      </View>
+    )
 
   return (
     <PressableOpacity
@@ -49,6 +56,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingHorizontal: 16,
   },
+  unfinished: { position: 'absolute', left: 0, right: 0, bottom: 0 },
   label: { fontSize: 16, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
   // The name gives way to them.
   figures: { flexShrink: 0 },

@@ -1,27 +1,23 @@
 import { use } from 'react'
 
+import { beginPayment, findSplitFor } from '@/components/sale/begin-payment'
 import { isOtherSale, mayChargeWhole, refuseIfClosed } from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
-import { useBeginPayment } from '@/components/sale/useBeginPayment'
 import { confirm } from '@/components/ui/confirm'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization } from '@/services/app/ticket-action-guard'
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
-import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
 import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
 import { ticketService } from '@/services/domain/ticket-service'
-import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useCanCompleteTickets, useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketStore } from '@/store/useTicketStore'
 import type { PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
-import { toCents } from '@/utils/money'
 
 import { hideDetail } from './selection'
 
@@ -51,16 +47,6 @@ async function mayChargeAsItIs(ticket: TicketWithItems, shown: TicketWithItems):
   })
 }
 
-function isSplitOf({ id, items }: TicketWithItems, amount: number): boolean {
-  const { isActive, ctx, totalAmount } = useSplitPaymentStore.getState()
-  return (
-    isActive &&
-    findTicketIdOf(ctx?.cartItems) === id &&
-    toCents(totalAmount) === toCents(amount) &&
-    !haveTicketItemsChanged(ctx?.cartItems ?? [], items)
-  )
-}
-
 function tellFailure(error: unknown) {
   console.error('Error initiating ticket payment:', error)
   showAlert('Error', 'Failed to start payment flow.')
@@ -69,7 +55,6 @@ function tellFailure(error: unknown) {
 /** Hands the ticket to the cart and to the payment sheets. The sale that they record closes it. */
 export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
   const cart = use(POSCartContext)!
-  const beginPayment = useBeginPayment()
   const canComplete = useCanCompleteTickets()
   const allowOwnerCheckout = useCheckoutSettingsStore((settings) => settings.allowOwnerCheckout)
   const ownerCheckoutBlocked = isBusinessOwnerTeamMember(useCurrentTeamMember()) && !allowOwnerCheckout
@@ -105,10 +90,9 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     // Whoever has closed the detail meanwhile no longer wants to charge it.
     if (useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
     if (!(await mayChargeWhole(ticket)) || !(await mayChargeAsItIs(ticket, listed))) return
-    const isSameSale = isSplitOf(ticket, amount)
-    if (!isSameSale && !(await mayReplaceCart(cart))) return
-    const begin = () => collectWhole(ticket, amount).catch(tellFailure)
-    await beginPayment({ isSameSale, begin, collect })
+    const sale = { id: ticket.id, items: ticket.items, amount }
+    if (!findSplitFor(sale) && !(await mayReplaceCart(cart))) return
+    beginPayment({ sale, begin: () => void collectWhole(ticket, amount).catch(tellFailure), collect })
   }
 
   return {

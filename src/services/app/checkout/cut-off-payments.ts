@@ -2,7 +2,7 @@ import { performanceFeatures } from '@/services/app/performance-features'
 import { findKeptPayment } from '@/services/domain/payments/stored-payments'
 import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-split'
 import { tellUnread, tellUntilRead } from '@/services/platform/unread-notices'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { giveUpSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { describeCutOff, findUnseen, type KeptHandOver, leaveHandOver, listCutOff } from './kept-hand-over'
 import type { Till } from './pushes/paid-push'
@@ -29,27 +29,33 @@ async function tellUnseen(userId: string, till: Till): Promise<void> {
   if (isSecond || payment?.payment_status !== 'Paid Twice') tell(till, unseen, outcome)
 }
 
-/** The app has ended between "Cash" and the record. */
-function recordCutOffPayments(userId: string, till: Till): void {
-  for (const kept of listCutOff(userId)) {
+/** The app has ended between "Cash" and the record. Settles once the cashier is told what has become of it. */
+const recordCutOff = (kept: KeptHandOver, till: Till) =>
+  new Promise<void>((resolve) => {
     const { progress, takeUp } = createRecording(kept, { ...till, router: { dismissTo: () => undefined } })
     const stop = progress.subscribe((reached) => {
-      if (reached.step === 'recording' || reached.step === 'failed') return
+      if (reached.step === 'recording') return
+      resolve()
+      if (reached.step === 'failed') return
       stop()
       tell(till, kept, reached)
       leaveHandOver(kept)
     })
     takeUp()
-  }
-}
+    if (kept.refusal) resolve()
+  })
 
 /** What an earlier run has taken money for, and had no time to finish. Call it once, when the register is open. */
 export function takeUpPayments(userId: string, locationId: string, till: Till): void {
-  const { hydrateRecovery, giveUp } = useSplitPaymentStore.getState()
-  if (hydrateRecovery(userId, locationId) && !performanceFeatures.checkoutRecovery) giveUp()
+  const { hydrateRecovery, takeRestored } = useSplitPaymentStore.getState()
+  if (hydrateRecovery(userId, locationId) && !performanceFeatures.checkoutRecovery) giveUpSplits()
+  const isRestored = takeRestored()
   tellUnread(till.alert)
-  void tellUnseen(userId, till)
   // After the split, of which it may be a part.
-  recordCutOffPayments(userId, till)
+  const told = [tellUnseen(userId, till), ...listCutOff(userId).map((kept) => recordCutOff(kept, till))]
+  // The payment sheet of the next part would cover what is told of the last one.
+  void Promise.allSettled(told).then(() =>
+    useSplitPaymentStore.setState(({ isActive }) => ({ isRestored: isRestored && isActive })),
+  )
   void recordUnfinishedSplits(userId)
 }

@@ -11,6 +11,7 @@ import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-s
 import { findDuePart, type PartOfSplit } from './pushes/kept-pushes'
 import { findSaleId } from './pushes/sale-id'
 import type { Progress } from './recording'
+import { findSplitOfSale } from './split-of-sale'
 import { thisRun } from './this-run'
 
 // Anybody can write an address, and on Android any app can send one. So a payment reaches its success screen on the
@@ -46,9 +47,10 @@ const unrecordedKey = (userId: string | null) => `hand-overs:${userId}`
 /** What a payment is for, and who takes it where. */
 function circumstancesOf(params: PaymentSuccessParams) {
   const { pending, cartItems } = readPaymentSuccessParams(params)
+  const saleId = findSaleId(cartItems)
   return {
-    saleId: findSaleId(cartItems),
-    part: pending === 'split' ? findDuePart() : null,
+    saleId,
+    part: pending === 'split' ? findDuePart(findSplitOfSale(saleId)) : null,
     takenAt: backendNow().toISOString(),
     teamMemberId: useTeamStore.getState().currentTeamMember?.id,
     origin: currentSaleOrigin(),

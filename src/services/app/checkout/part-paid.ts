@@ -3,12 +3,19 @@ import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import {
+  listSplits,
+  paidAmountOf,
+  type SplitPayment,
+  useSplitPaymentStore,
+} from '@/store/useSplitPaymentStore'
 
-type Split = ReturnType<typeof useSplitPaymentStore.getState>
+const ticketOf = ({ ctx }: SplitPayment) => findTicketIdOf(ctx?.cartItems)
 
-const paidFor = ({ ctx, results }: Split, ticketId: string) =>
-  findTicketIdOf(ctx?.cartItems) === ticketId ? results.reduce((sum, { amount }) => sum + amount, 0) : 0
+function paidFor(splits: SplitPayment[], ticketId: string): number {
+  const split = splits.find((one) => ticketOf(one) === ticketId)
+  return split ? paidAmountOf(split) : 0
+}
 
 const inTurn = createTaskQueue()
 
@@ -42,10 +49,10 @@ const tell = () =>
  */
 export function followPartPayments(): () => void {
   const stops = [
-    useSplitPaymentStore.subscribe((split, before) => {
-      const tickets = [split, before].flatMap(({ ctx }) => findTicketIdOf(ctx?.cartItems) ?? [])
-      for (const id of new Set(tickets)) {
-        const paid = paidFor(split, id)
+    useSplitPaymentStore.subscribe((now, earlier) => {
+      const [splits, before] = [listSplits(now), listSplits(earlier)]
+      for (const id of new Set([...splits, ...before].flatMap((split) => ticketOf(split) ?? []))) {
+        const paid = paidFor(splits, id)
         if (paid !== paidFor(before, id)) untold.set(id, paid)
       }
       void tell()

@@ -14,6 +14,7 @@ import { ticketOfPayment } from './paid-ticket'
 import { sanitizeParams } from './payment-success-params'
 import { markPushesSurplus } from './pushes/kept-pushes'
 import { findSaleId } from './pushes/sale-id'
+import { findSplitOfSale } from './split-of-sale'
 
 /** How long a cashier waits for the backend, once the sale is safe on this device. */
 const PATIENCE_MS = 1400
@@ -69,7 +70,8 @@ export async function recordAtOnce(
     if (handOver) forgetHandOver(handOver)
     forgetPaymentContexts()
     markPushesSurplus(saleId)
-    useSplitPaymentStore.getState().endUnpaid()
+    const split = findSplitOfSale(saleId)
+    if (split) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId)
     takePaidOff(cart, cartItems)
   }
 

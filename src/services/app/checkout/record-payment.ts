@@ -13,7 +13,7 @@ import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
 import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { findSplit, hasPartLeft, type SplitPayment, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import type { readPaymentSuccessParams } from './payment-success-params'
 import { isPartDue, type PartOfSplit } from './pushes/kept-pushes'
@@ -91,9 +91,12 @@ async function recordWhole(handedOver: HandedOverPayment, onKept: OnKept): Promi
  * What speaks against a split is said before its first part is taken. Later a way of paying may still be refused, but
  * never cash: a sale that has begun can always be paid to its end.
  */
-async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: HandedOverPayment) {
-  const { results, totalAmount, ctx, hasNextPart } = useSplitPaymentStore.getState()
-  if (!hasNextPart() || results.some((part) => part.clientTxnId === clientTxnId)) return
+async function assertPartAllowed(
+  { paymentType, paymentMethod, clientTxnId }: HandedOverPayment,
+  split: SplitPayment,
+) {
+  const { results, totalAmount, ctx } = split
+  if (!hasPartLeft(split) || results.some((part) => part.clientTxnId === clientTxnId)) return
   const isFirst = results.length === 0
   const isCash = normalizeSplitPaymentMethod({ amount: totalAmount, paymentType, paymentMethod }) === 'cash'
   if (isFirst || !isCash) await assertManualRecordedPaymentPolicy(isCash ? 'Cash' : 'Split', totalAmount)
@@ -103,7 +106,7 @@ async function assertPartAllowed({ paymentType, paymentMethod, clientTxnId }: Ha
 /** A phone has paid this part while the cashier took it, or the split was given up. */
 async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSplit): Promise<RecordedSale> {
   const { amount, customerId, paymentMethod, note, clientTxnId, circumstances } = handedOver
-  const isPaid = useSplitPaymentStore.getState().checkoutSessionId === part.splitId
+  const isPaid = findSplit(part.splitId) !== undefined
   const payment = await recordUncountedMoney({
     ...{ ...circumstances, amount, customerId, clientTxnId, paymentMethod },
     status: isPaid ? 'Paid Twice' : 'Unfinished',
@@ -123,20 +126,24 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
   const { paymentType, paymentMethod, note, pushReference, part, circumstances } = handedOver
   // A push has committed its part as soon as it was paid.
   const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
-  if (!circumstances?.isMoneyTaken) await assertPartAllowed({ ...handedOver, clientTxnId })
-  const split = useSplitPaymentStore.getState()
-  const isCommitted = split.results.some((paid) => paid.clientTxnId === clientTxnId)
+  const { commitCurrentPart, finalizeAll, ...atCounter } = useSplitPaymentStore.getState()
+  // The next customer may be at the counter by now.
+  const splitId = part?.splitId ?? atCounter.checkoutSessionId
+  const findOwn = () => findSplit(splitId) ?? atCounter
+  if (!circumstances?.isMoneyTaken) await assertPartAllowed({ ...handedOver, clientTxnId }, findOwn())
+  const isCommitted = findOwn().results.some((paid) => paid.clientTxnId === clientTxnId)
   if (part && !isCommitted && !isPartDue({ part })) return recordSurplusPart(handedOver, part)
-  split.commitCurrentPart({
+  const paid = {
     paymentType,
     paymentMethod: paymentMethod || paymentType,
     selectedNetwork: paymentMethod,
     note,
     clientTxnId,
     teamMemberId: circumstances?.attribution?.teamMemberId,
-  })
-  if (split.hasNextPart()) return null
-  const { totalAmount: amount, results } = useSplitPaymentStore.getState()
+  }
+  commitCurrentPart(paid, splitId)
+  if (hasPartLeft(findOwn())) return null
+  const { totalAmount: amount, results } = findOwn()
   const methods = [...new Set(results.map((part) => part.paymentMethod))].join(', ')
   const saleOf = (payment: RecordedPayment) => ({
     payment,
@@ -144,7 +151,7 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
     amount,
     paymentMethod: methods,
   })
-  const payment = await split.finalizeAll((kept) => onKept(saleOf(kept)), handedOver.saleId ?? undefined)
+  const payment = await finalizeAll((kept) => onKept(saleOf(kept)), handedOver.saleId ?? undefined, splitId)
   if (!payment) throw new Error('Payment recording failed.')
   return saleOf(payment)
 }

@@ -350,6 +350,17 @@ describe('when the app has ended between "Cash" and the record, the next start',
     expect([split.paidAmount(), await readSales()]).toEqual([2000, []])
   })
 
+  test('tells of the part that was taken before the next one is asked for', async () => {
+    split.startEqual(4000, 2, { cartItems: [sodas(soda, 4)] as unknown as CartLine[] })
+    useSplitPaymentStore.setState({ isRestored: true })
+    takeAndDie({ pending: 'split' })
+    startAgain()
+    const { isRestored } = useSplitPaymentStore.getState()
+    await until(async () => useSplitPaymentStore.getState().isRestored)
+    expect([isRestored, alertQueue.getState().alerts.length]).toEqual([false, 1])
+    alertQueue.setState({ alerts: [] })
+  })
+
   test.each([
     { how: 'recorded', outcome: { step: 'recorded' }, sales: [] },
     {

@@ -5,15 +5,19 @@ import { queryRecords } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
+import type { TicketStatus } from '@/types/ticket'
+
+import { endClosedSplits, endSplitOfClosed } from '../checkout/closed-elsewhere'
 
 interface PaidTicket {
   id: string
   ticket_name: string | null
   paid_by: string | null
   paid_again_by: string[]
+  status: TicketStatus
 }
 
-const columns = 'id, ticket_name, paid_by, paid_again_by'
+const columns = 'id, ticket_name, paid_by, paid_again_by, status'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 async function readRecent(userId: string): Promise<PaidTicket[]> {
@@ -24,12 +28,13 @@ async function readRecent(userId: string): Promise<PaidTicket[]> {
     .filter('paid_again_by', 'neq', '{}')
     .gte('updated_at', new Date(+backendNow() - DAY_MS).toISOString())
     .throwOnError()
-  return data
+  return data as PaidTicket[]
 }
 
 /**
  * A ticket that was paid here was paid on another register too. That one is told as it sends its payment; this one must
- * know as well, since it may be the one with the guest in front of it. Gives the function that ends this.
+ * know as well, since it may be the one with the guest in front of it. So must one that was to be paid in parts. Gives the
+ * function that ends this.
  */
 export function followSecondPayments(userId: string): () => void {
   const key = scopedStorageKey('second-payments-told', userId)
@@ -52,6 +57,8 @@ export function followSecondPayments(userId: string): () => void {
     tables: [{ table: 'saved_orders', event: 'UPDATE', filter: `user_id=eq.${userId}` }],
     async onBurst({ changes, mayHaveMissed }) {
       const changed = changes.map((change) => change.new as unknown as PaidTicket)
+      changed.forEach(endSplitOfClosed)
+      if (mayHaveMissed) await endClosedSplits()
       const missed = mayHaveMissed ? await readRecent(userId) : []
       for (const ticket of [...missed, ...changed]) await tell(ticket)
     },

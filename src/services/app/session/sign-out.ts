@@ -10,7 +10,7 @@ import { asyncStore } from '@/services/platform/device/async-store'
 import { clearFastStoreKeys, clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { clearAuthDataFromSQLite } from '@/services/platform/offline-auth'
 import { removeAccountStoreCopies, resetAccountStores } from '@/store/account-stores'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { giveUpSplits } from '@/store/useSplitPaymentStore'
 
 /** Whose data the register holds: known also while nobody is signed in, until the wipe has succeeded. */
 const OWNER_KEY = 'data_owner'
@@ -22,10 +22,9 @@ const OWNER_KEY = 'data_owner'
 export async function clearAllCachedDataOnSignOut(queryClient: QueryClient): Promise<boolean> {
   console.log('[SignOut] Clearing all cached data and offline database...')
   queryClient.clear()
-  const { recoveryUserId, giveUp } = useSplitPaymentStore.getState()
-  giveUp()
+  const owners = giveUpSplits()
   // Before the wipe, which sets aside what is not sent yet.
-  const recording = recoveryUserId && recordUnfinishedSplits(recoveryUserId)
+  const recording = Promise.all(owners.map(recordUnfinishedSplits))
   resetAccountStores()
   clearUserScopedKeys()
   clearFastStoreKeys(['cached_user'])

@@ -4,7 +4,7 @@ import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import type { CartCustomer, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
@@ -335,7 +335,7 @@ test('a line of an open ticket goes only with the permission for it', () => {
   expect(goods(cart)).toEqual([])
 })
 
-test('clearing forgets the sale, its customer, its ticket and a split of which nothing is paid', () => {
+test('clearing forgets the sale, its customer and its ticket; its split waits', () => {
   const cart = createCart()
   const cleared = jest.fn()
   const stop = appEvents.on('CART_CLEARED', cleared)
@@ -359,7 +359,7 @@ test('clearing forgets the sale, its customer, its ticket and a split of which n
   split.startEqual(50, 2, {})
   split.commitCurrentPart({ paymentType: 'Cash Payment', paymentMethod: 'Cash Payment' })
   clearCart()
-  expect(split.paidAmount()).toBe(25)
+  expect(listSplits()).toMatchObject([{ totalAmount: 50 }, { results: [{ amount: 25 }] }])
   split.reset()
 })
 

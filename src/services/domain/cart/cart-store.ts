@@ -246,7 +246,7 @@ export function createCart() {
 
       clearCart() {
         replace(emptySale)
-        useSplitPaymentStore.getState().endUnpaid()
+        useSplitPaymentStore.getState().setAside()
         const { user } = useAuthStore.getState()
         clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)
         forgetPaymentContexts()

@@ -3,6 +3,8 @@ import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 
 export const CHECKOUT_RECOVERY_MAX_AGE_MS = 2 * 60 * 60 * 1000
+/** For as long as a phone may still pay the first part. */
+export const UNPAID_MAX_AGE_MS = 24 * 60 * 60 * 1000
 
 export interface CheckoutCheckpoint {
   checkoutSessionId: string
@@ -13,6 +15,8 @@ export interface CheckoutCheckpoint {
   currentIndex: number
   results: SplitPartResult[]
   ctx: PaymentContext
+  /** Another customer is served meanwhile. */
+  isWaiting?: boolean
   version: 1
   /** Epoch milliseconds. */
   updatedAt: number
@@ -21,27 +25,49 @@ export interface CheckoutCheckpoint {
 const keyOf = (userId: string, locationId: string) =>
   scopedStorageKey('checkout-recovery', userId, locationId)
 
+/** Earlier versions of the app kept one split alone. */
+function list(userId: string, locationId: string): CheckoutCheckpoint[] {
+  const key = keyOf(userId, locationId)
+  const only = kvStorage.getRecord<CheckoutCheckpoint>(key)
+  const stored = only ? [only] : kvStorage.getList<CheckoutCheckpoint | null>(key)
+  return stored.filter(
+    (one) => one?.version === 1 && one.userId === userId && one.locationId === locationId,
+  ) as CheckoutCheckpoint[]
+}
+
+function keep(userId: string, locationId: string, checkpoints: CheckoutCheckpoint[]): void {
+  const key = keyOf(userId, locationId)
+  if (checkpoints.length > 0) kvStorage.setJSON(key, checkpoints)
+  else kvStorage.remove(key)
+}
+
 export const createCheckoutSessionId = (): string =>
   `${Date.now()}-${Math.random().toString(36).slice(2, 12)}`
 
+type Known = Pick<CheckoutCheckpoint, 'checkoutSessionId' | 'userId' | 'locationId'>
+
+const listOthers = ({ checkoutSessionId, userId, locationId }: Known) =>
+  list(userId, locationId).filter((other) => other.checkoutSessionId !== checkoutSessionId)
+
 export function saveCheckoutCheckpoint(checkpoint: Omit<CheckoutCheckpoint, 'version' | 'updatedAt'>): void {
   const { userId, locationId } = checkpoint
-  kvStorage.setJSON(keyOf(userId, locationId), { ...checkpoint, version: 1, updatedAt: Date.now() })
+  const saved = { ...checkpoint, version: 1 as const, updatedAt: Date.now() }
+  keep(userId, locationId, [...listOthers(checkpoint), saved])
 }
 
-export function clearCheckoutCheckpoint(userId?: string | null, locationId?: string | null): void {
-  if (userId && locationId) kvStorage.remove(keyOf(userId, locationId))
-}
+export const clearCheckoutCheckpoint = (known: Known): void =>
+  keep(known.userId, known.locationId, listOthers(known))
 
-/** One that is too old is given up, unless all of it is paid and only the record is missing. */
-export function loadCheckoutCheckpoint(userId: string, locationId: string): CheckoutCheckpoint | null {
-  const stored = kvStorage.getRecord<CheckoutCheckpoint>(keyOf(userId, locationId))
-  const isUnderstood = stored?.version === 1 && stored.userId === userId && stored.locationId === locationId
-  if (isUnderstood) {
-    const isPaid = stored.results.length === stored.parts.length
-    if (isPaid || Date.now() - stored.updatedAt <= CHECKOUT_RECOVERY_MAX_AGE_MS) return stored
-    giveUpSplit(stored)
-  }
-  clearCheckoutCheckpoint(userId, locationId)
-  return null
+/** Those that are too old are given up, unless all of one is paid and only the record is missing. */
+export function loadCheckoutCheckpoints(userId: string, locationId: string): CheckoutCheckpoint[] {
+  const current = list(userId, locationId).flatMap((checkpoint) => {
+    const { results, parts, updatedAt } = checkpoint
+    const age = Date.now() - updatedAt
+    if (results.length === parts.length || age <= CHECKOUT_RECOVERY_MAX_AGE_MS) return checkpoint
+    if (results.length === 0 && age <= UNPAID_MAX_AGE_MS) return { ...checkpoint, isWaiting: true }
+    giveUpSplit(checkpoint)
+    return []
+  })
+  keep(userId, locationId, current)
+  return current
 }

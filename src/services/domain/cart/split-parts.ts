@@ -11,13 +11,13 @@ export function equalParts(total: number, wantedCount = 2): number[] {
 
 /**
  * A part may be paid with less than was planned. The last one takes the rest; what is left of that one is a further part,
- * unless it is less than a phone can pay.
+ * unless each phone has only left out what it cannot pay.
  */
 export function withPaidPart(parts: readonly number[], index: number, paid: number): number[] {
   const rest = toCents(parts[index] ?? 0) - toCents(paid)
   const later = parts.slice(index + 1)
   const last = later.pop() ?? 0
-  const isDue = index < parts.length - 1 || rest >= 100
+  const isDue = index < parts.length - 1 || rest >= 100 * parts.length
   return [...parts.slice(0, index), paid, ...later, ...(isDue ? [(toCents(last) + rest) / 100] : [])]
 }
 

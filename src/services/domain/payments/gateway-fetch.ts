@@ -9,6 +9,12 @@ export interface GatewayAnswer {
   text: string
 }
 
+/**
+ * After a failure of its own, or of a proxy before it, a gateway may have done what it was asked all the same. So may one
+ * that had no time, or is still at the same request.
+ */
+export const mayBeCarriedOut = (status: number): boolean => status >= 500 || status === 408 || status === 409
+
 /** Whatever a gateway answers. Throws when it does not, in time. */
 export async function fetchFromGateway(
   url: string,

@@ -119,7 +119,8 @@ test('a refusal leaves the cart as it was, and the next press asks anew', async 
     [],
   ])
   expect(await readStock(variationId)).toBe(10)
-  answerWith('0')
+  const first = lastReference()
+  gateway.answers.status = (request) => resultOf(request.path.endsWith(first) ? '1032' : '0')(request)
   await press()
   expect(gateway.sent('pay')).toHaveLength(2)
 })
@@ -189,12 +190,35 @@ test('the customer is not asked to pay what is not in stock', async () => {
   expect(gateway.sent('pay')).toEqual([])
 })
 
+test('a gateway that is still at the same push has not refused it', async () => {
+  const { pay: accept } = gateway.answers
+  gateway.answers.pay = () => ({ status: 409, body: { message: 'Duplicate request' } })
+  await expect(press()).rejects.toThrow('Duplicate request')
+  gateway.answers.pay = accept
+  answerWith('0')
+  await checkLeftPushes(till)
+  expect(await until(readStatus)).toBe('completed')
+  expect(gateway.sent('pay')).toHaveLength(1)
+})
+
+test('what is paid with another amount is left to a person after a day', async () => {
+  await expect(press()).rejects.toThrow('Timed out')
+  const [push] = listPushes()
+  gateway.answers.status = ({ path }) => ({ body: aResult(path.split('/').at(-1)!, '0', { Amount: 190 }) })
+  await checkLeftPushes(till)
+  expect(await readSales()).toEqual([])
+  updatePush(push!, { sentAt: Date.now() - 25 * 60 * 60_000 })
+  await checkLeftPushes(till)
+  expect(await until(readStatus)).toBe('Unconfirmed')
+  expect(listPushes()).toEqual([])
+})
+
 describe('a part of a split', () => {
   beforeEach(() => split.startEqual(3800, 2, { cartItems: sale.cartItems }))
 
   test('is not paid by a refusal', async () => {
     await expect(press(() => (gateway.answers.status = resultOf('1')))).rejects.toThrow('Result 1')
-    expect([split.paidAmount(), listPushes()]).toEqual([0, []])
+    expect(split.paidAmount()).toBe(0)
   })
 
   test('that timed out is not pushed again, and counts when it is paid later', async () => {

@@ -1,3 +1,4 @@
+import { mayBeCarriedOut } from '@/services/domain/payments/gateway-fetch'
 import { mobileMoneyGatewayService } from '@/services/domain/payments/kenya/gateway-service'
 import { reasonOf } from '@/utils/errors'
 import { pause } from '@/utils/time'
@@ -23,7 +24,7 @@ async function send(push: KenyanPush): Promise<KenyanPush> {
     : mobileMoneyGatewayService.initiateMpesaCollection(sale.phone, sale.amount, reference))
   if (!success) {
     // After any failure but the gateway's own no, the phone may have been asked.
-    if (statusCode && statusCode < 500) forgetPush(push)
+    if (statusCode && !mayBeCarriedOut(statusCode)) forgetPush(push)
     throw new Error(reasonOf(error, 'Payment initiation failed'))
   }
   updatePush(push, { response: data })
@@ -44,7 +45,7 @@ export async function payByKenyanPush(
   if (provider !== 'airtel' && provider !== 'mpesa') throw new Error('Invalid payment provider')
   const sale = inWholeUnits(given)
   const saleId = findSaleId(sale.cartItems)
-  const { paid, standing } = await reviewEarlierPushes(sale, saleId)
+  const { paid, standing } = await reviewEarlierPushes(sale, saleId, sheet)
   const earlier = paid ?? standing
   // A question that got no answer is asked again.
   const patience = { wait, read: (push: KnownPush) => readStatus(push).catch(() => 'open' as const) }

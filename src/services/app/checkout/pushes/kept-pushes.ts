@@ -3,11 +3,19 @@ import type { PaymentAttributionOverride } from '@/services/domain/payments/attr
 import type { SaleOrigin } from '@/services/domain/payments/make-sale'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
+import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { NO_ROOM } from '@/services/platform/database/damage'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
 import { formatMoney } from '@/store/format-currency'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import {
+  amountDueOf,
+  findSplit,
+  hasPartLeft,
+  listSplits,
+  type SplitPayment,
+  useSplitPaymentStore,
+} from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 import { maskPhone } from '@/utils/mask-phone'
 import { toCents } from '@/utils/money'
@@ -52,6 +60,8 @@ interface KeptPush {
   run: string
   /** Its sale has been paid in another way meanwhile. */
   isSurplus?: boolean
+  /** Epoch milliseconds. Some gateways say no, and take the money after all. */
+  refusedAt?: number
 }
 
 export interface SnippePush extends KeptPush {
@@ -90,8 +100,16 @@ export const findPush = ({ key }: Push): Push | undefined => listPushes().find((
 const change = ({ origin }: Push, edit: (pushes: Push[]) => Push[]): boolean =>
   kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
 
-export const describePush = ({ sale }: Push): string =>
+export const describePush = ({ sale }: Pick<Push, 'sale'>): string =>
   `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
+
+/** For whoever serves several tables: also whose it is. */
+export async function describeOwing({ sale }: Pick<Push, 'sale'>): Promise<string> {
+  const ticketId = findTicketIdOf(sale.cartItems)
+  const ticket = ticketId && (await getOfflineTicketById(ticketId))
+  const name = ticket && (ticket.ticket_name || ticket.ticket_code)
+  return name ? `${describePush({ sale })} for "${name}"` : describePush({ sale })
+}
 
 /** Throws when it would not outlast the app: nobody would then know of the money that it brings. */
 export function keepPush(push: Push): void {
@@ -111,30 +129,28 @@ export function forgetPush(push: Push): void {
   change(push, (pushes) => pushes.filter(({ key }) => key !== push.key))
 }
 
-export function findDuePart(): PartOfSplit | null {
-  const { isActive, checkoutSessionId: splitId, results } = useSplitPaymentStore.getState()
+/** Of the split at the counter, unless given. */
+export function findDuePart(split: SplitPayment = useSplitPaymentStore.getState()): PartOfSplit | null {
+  const { isActive, checkoutSessionId: splitId, results } = split
   return isActive && splitId ? { splitId, index: results.length } : null
 }
 
-export function isPartDue({ part }: { part: PartOfSplit | null }): boolean {
-  const due = findDuePart()
-  return part?.splitId === due?.splitId && part?.index === due?.index
-}
+/** The gateway has said no. It is asked now and then whether that was its last word. */
+export const noteRefusal = (push: Push): void => updatePush(push, { refusedAt: Date.now() })
+
+/** The next one of its split; of no split, while none is at the counter. */
+export const isPartDue = ({ part }: { part: PartOfSplit | null }): boolean =>
+  part ? findSplit(part.splitId)?.results.length === part.index : findDuePart() === null
 
 export const isPushOf = (push: Push, saleId: string | null): boolean =>
   saleId !== null && push.saleId === saleId
 
 /**
- * Whether the split in progress, which is for this sale, may count its money as the part that is due. A customer who was
- * asked for one part may pay when another was taken in cash, or when the split was begun anew: the money is as good.
+ * Whether the split of its sale may count its money as the part that is due. A customer who was asked for one part may
+ * pay when another was taken in cash, or when the split was begun anew: the money is as good.
  */
-export function paysDuePart(push: Push, saleId: string | null): boolean {
-  const { checkoutSessionId, hasNextPart, currentAmount } = useSplitPaymentStore.getState()
-  const isOfSplit = push.part?.splitId === checkoutSessionId || isPushOf(push, saleId)
-  return (
-    push.part !== null && isOfSplit && hasNextPart() && toCents(push.sale.amount) <= toCents(currentAmount())
-  )
-}
+export const paysDuePart = ({ part, sale }: Push, split: SplitPayment): boolean =>
+  part !== null && hasPartLeft(split) && toCents(sale.amount) <= toCents(amountDueOf(split))
 
 const goodsOf = (lines: readonly CartLine[]): string =>
   lines
@@ -147,6 +163,8 @@ const goodsOf = (lines: readonly CartLine[]): string =>
  * next part of a split may be another guest's, who is asked at another one.
  */
 export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
+  const split = useSplitPaymentStore.getState()
+  const isOfSplit = (push: Push) => push.part?.splitId === split.checkoutSessionId || isPushOf(push, saleId)
   const isRungUpAgain = ({ sale: earlier }: Push) =>
     earlier.phone === sale.phone &&
     goodsOf(earlier.cartItems) === goodsOf(sale.cartItems) &&
@@ -156,16 +174,20 @@ export function listPushesFor(sale: PushSale, saleId: string | null): Push[] {
       !push.isSurplus &&
       toCents(push.sale.amount) === toCents(sale.amount) &&
       (push.part
-        ? paysDuePart(push, saleId) && (isPartDue(push) || push.sale.phone === sale.phone)
+        ? isOfSplit(push) && paysDuePart(push, split) && (isPartDue(push) || push.sale.phone === sale.phone)
         : isPartDue(push) && (isPushOf(push, saleId) || isRungUpAgain(push))),
   )
 }
 
+/** It has paid a part of a split in progress. */
+export const isCommitted = ({ reference }: KnownPush): boolean =>
+  listSplits().some(({ results }) =>
+    results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference)),
+  )
+
 /** This sale, or this split, is paid. What another push may still bring for it is too much, and no second sale. */
 export function markPushesSurplus(saleId: string | null, splitId?: string | null, paidBy?: string): void {
-  const { results } = useSplitPaymentStore.getState()
-  const isSpent = ({ reference }: Push) =>
-    reference && results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference))
+  const isSpent = (push: Push) => hasReference(push) && isCommitted(push)
   for (const push of listPushes().filter(({ key }) => key !== paidBy)) {
     if (!isPushOf(push, saleId) && !(splitId && push.part?.splitId === splitId)) continue
     if (isSpent(push)) forgetPush(push)

@@ -10,16 +10,26 @@ import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import { formatMoney } from '@/store/format-currency'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import {
+  findSplit,
+  hasPartLeft,
+  paidAmountOf,
+  type SplitPayment,
+  useSplitPaymentStore,
+} from '@/store/useSplitPaymentStore'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { findTicketInTime } from '../../latest-ticket'
+import { endSplitOfClosed, tellFirstPaid } from '../closed-elsewhere'
 import { ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
+import { findSplitOfPush, findSplitOfSale } from '../split-of-sale'
 import {
-  describePush,
+  describeOwing,
   type KnownPush,
   findPush,
   forgetPush,
+  isCommitted,
   isPartDue,
   isPushOf,
   markPushesSurplus,
@@ -38,6 +48,10 @@ export interface Till {
 /** Where a cashier waits for a push. */
 export interface WaitingSheet {
   isShown: () => boolean
+  /** The cashier wants another question on the phone, whatever has become of the last one. */
+  asksAgain?: boolean
+  /** Epoch milliseconds at which the phone was asked for what is awaited now. */
+  showAskedAt?: (time: number) => void
   /** Takes the payment to the success screen. A part of a split has no id and no reference of its own. */
   handOver: (payment: { id: number | string; reference: string }, params: PaymentSuccessParams) => void
 }
@@ -72,13 +86,13 @@ export function paramsOf(
 
 const PAID_OTHERWISE = 'That was paid in another way already, so it counts as no sale. Give this money back.'
 
-function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): void {
-  tellUntilRead(
-    alert,
-    title,
-    `The customer has paid ${describePush(push)}. ${outcome}\n\nReference: ${push.reference}`,
-  )
+async function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): Promise<void> {
+  const paid = `The customer has paid ${await describeOwing(push)}.`
+  tellUntilRead(alert, title, `${paid} ${outcome}\n\nReference: ${push.reference}`)
 }
+
+const isCharged = ({ checkoutSessionId }: SplitPayment) =>
+  checkoutSessionId === useSplitPaymentStore.getState().checkoutSessionId
 
 /**
  * What is recorded must not be charged again. What was rung up while the customer paid stays, and any other cart is the
@@ -86,14 +100,16 @@ function tell({ alert }: Till, push: KnownPush, title: string, outcome: string):
  */
 function endSaleOf(push: KnownPush, { cart, alert }: Till, { closesSheets = true } = {}): void {
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
-  const { ctx, hasNextPart, giveUp } = useSplitPaymentStore.getState()
   // One that was begun meanwhile: what it has taken is to be given back. Paid to its end, it is a second payment.
-  const isSplit = !push.part && isPushOf(push, findSaleId(ctx?.cartItems ?? []))
-  if (isSplit && hasNextPart()) giveUp()
+  const split = push.part ? undefined : findSplitOfSale(push.saleId)
+  // After a restart the sheet is there without the cart.
+  const wasCharged = split !== undefined && isCharged(split)
+  if (split && hasPartLeft(split)) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId)
+  if (closesSheets && wasCharged) appEvents.emit('PAID_IN_BACKGROUND')
   function takePaidOff() {
     const { items, startOverWith } = cart.getState()
     if (!isPushOf(push, findSaleId(items))) return
-    if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND')
+    if (closesSheets && !wasCharged) appEvents.emit('PAID_IN_BACKGROUND')
     startOverWith(linesBeyond(items, push.sale.cartItems))
   }
   askWhoseGoods(cart, alert, takePaidOff, [push])
@@ -101,7 +117,8 @@ function endSaleOf(push: KnownPush, { cart, alert }: Till, { closesSheets = true
 
 async function recordSurplus(push: KnownPush, till: Till): Promise<void> {
   await recordUncounted(push, 'Paid Twice', PAID_OTHERWISE)
-  tell(till, push, 'Paid Twice', PAID_OTHERWISE)
+  void tellFirstPaid(push).catch((error) => console.warn('[pushes] The other register does not know:', error))
+  await tell(till, push, 'Paid Twice', PAID_OTHERWISE)
 }
 
 async function payWhole(push: KnownPush, till: Till): Promise<void> {
@@ -111,29 +128,38 @@ async function payWhole(push: KnownPush, till: Till): Promise<void> {
   const params = paramsOf(push, till, { paymentId: id, reference })
   endSaleOf(push, till, { closesSheets: !sheet })
   if (sheet) sheet.handOver({ id, reference }, params)
-  else tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
+  else await tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
 }
 
-const PART_PAID = 'It is a part of the split in progress.'
+const PART_PAID = 'It is a part of a split payment.'
 const PAYS_NEXT =
   'What it was asked for was paid in another way meanwhile, so it pays the next part. If somebody else owes that one, take the money from them and give this back.'
 
-function isCommitted({ reference }: KnownPush): boolean {
-  const { results } = useSplitPaymentStore.getState()
-  return results.some(({ clientTxnId }) => clientTxnId === clientTxnIdOf(reference))
+/** Several guests may be asked at once, each for the next part. */
+function wasAskedWithOthers(
+  { part, sale }: KnownPush,
+  { checkoutSessionId, results }: SplitPayment,
+): boolean {
+  const { phone } = (part?.splitId === checkoutSessionId && results[part?.index ?? 0]) || {}
+  return phone !== undefined && phone !== sale.phone
 }
 
-async function payPart(push: KnownPush, till: Till): Promise<void> {
+/** Also while another customer is at the counter. */
+async function payPart(push: KnownPush, split: SplitPayment, till: Till): Promise<void> {
   const { amount, paymentType, paymentMethod, cartItems } = push.sale
-  const split = useSplitPaymentStore.getState()
-  const remark = isCommitted(push) || isPartDue(push) ? '' : `\n\n${PAYS_NEXT}`
+  const { checkoutSessionId: splitId } = split
+  const { commitCurrentPart, finalizeAll } = useSplitPaymentStore.getState()
+  const isExpected = isCommitted(push) || isPartDue(push) || wasAskedWithOthers(push, split)
+  const remark = isExpected ? '' : `\n\n${PAYS_NEXT}`
   const tellPaid = (outcome: string) => tell(till, push, 'Payment Successful', outcome + remark)
-  split.commitCurrentPart({
+  const paid = {
     ...{ amount, paymentType, paymentMethod, selectedNetwork: paymentMethod },
     note: noteOf(push),
+    phone: push.sale.phone,
     clientTxnId: clientTxnIdOf(push.reference),
     teamMemberId: push.attribution?.teamMemberId,
-  })
+  }
+  commitCurrentPart(paid, splitId)
   const sheet = findShownSheet(push)
   if (sheet) {
     const params = paramsOf(push, till, { pending: 'split', pushReference: push.reference })
@@ -142,10 +168,11 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
     return remark ? tellPaid(PART_PAID) : undefined
   }
 
-  appEvents.emit('PAID_IN_BACKGROUND')
-  if (split.hasNextPart()) {
-    const due = formatMoney(split.totalAmount - split.paidAmount())
-    return tellPaid(`It is a part of the split in progress: ${due} is still due.`)
+  if (isCharged(split)) appEvents.emit('PAID_IN_BACKGROUND')
+  const now = findSplit(splitId)
+  if (now && hasPartLeft(now)) {
+    const due = formatMoney(now.totalAmount - paidAmountOf(now))
+    return tellPaid(`It is a part of a split payment: ${due} is still due.`)
   }
   const ticketId = findTicketIdOf(cartItems)
   if (ticketId) hideTicketFromOpenList(ticketId)
@@ -155,23 +182,33 @@ async function payPart(push: KnownPush, till: Till): Promise<void> {
       markPushesSurplus(push.saleId, push.part?.splitId, push.key)
       resolve(true)
     }
-    void split.finalizeAll(onKept, push.saleId ?? undefined).then(resolve)
+    void finalizeAll(onKept, push.saleId ?? undefined, splitId).then(resolve)
   })
   if (ticketId) returnTicketToOpenList(ticketId)
   if (!isRecorded) return tellPaid(PART_PAID)
   endSaleOf(push, till)
-  tellPaid('The sale is recorded: do not charge it again.')
+  await tellPaid('The sale is recorded: do not charge it again.')
+}
+
+/** Ends the split of such a ticket. */
+async function isClosedElsewhere(push: KnownPush): Promise<boolean> {
+  const ticketId = findTicketIdOf(push.sale.cartItems)
+  if (!ticketId || !findSplitOfPush(push) || isCommitted(push)) return false
+  const ticket = await findTicketInTime(ticketId)
+  if (ticket) endSplitOfClosed(ticket)
+  return !findSplitOfPush(push)
 }
 
 async function settle(push: KnownPush, till: Till): Promise<void> {
-  const { checkoutSessionId, ctx } = useSplitPaymentStore.getState()
   if (push.isSurplus) return recordSurplus(push, till)
   if (!push.part) return payWhole(push, till)
-  if (isCommitted(push) || paysDuePart(push, findSaleId(ctx?.cartItems ?? []))) return payPart(push, till)
-  if (push.part.splitId === checkoutSessionId) return recordSurplus(push, till)
+  if (await isClosedElsewhere(push)) return settle({ ...push, ...findPush(push) }, till)
+  const split = findSplitOfPush(push)
+  if (split && (isCommitted(push) || paysDuePart(push, split))) return payPart(push, split, till)
+  if (split?.checkoutSessionId === push.part.splitId) return recordSurplus(push, till)
   const outcome = 'Its split payment was given up, so it counts as no sale. Give this money back.'
   await recordUncounted(push, 'Unfinished', outcome)
-  tell(till, push, 'Unfinished', outcome)
+  await tell(till, push, 'Unfinished', outcome)
 }
 
 const settling = createSingleFlight<void>()

@@ -9,10 +9,10 @@ import type { pause } from '@/utils/time'
 import {
   findDuePart,
   findPush,
-  forgetPush,
   hasReference,
   type KnownPush,
   listPushesFor,
+  noteRefusal,
   type Push,
   type PushSale,
   updatePush,
@@ -58,19 +58,31 @@ const isAsked = (push: KnownPush, { phone, paymentMethod }: PushSale) =>
   push.sale.phone === phone &&
   (push.gateway !== 'kenya' || (push.response !== undefined && push.sale.paymentMethod === paymentMethod))
 
-/** What has become of the earlier pushes for this sale. Throws when the gateway cannot tell. */
-export async function reviewEarlierPushes(sale: PushSale, saleId: string | null): Promise<EarlierPushes> {
+/**
+ * What has become of the earlier pushes for this sale. Throws when the gateway cannot tell of one at this number, unless
+ * the phone is to be asked again all the same.
+ */
+export async function reviewEarlierPushes(
+  sale: PushSale,
+  saleId: string | null,
+  { asksAgain }: WaitingSheet,
+): Promise<EarlierPushes> {
   const pushes = listPushesFor(sale, saleId)
   for (const push of pushes)
     updatePush(push, { saleId, sale: { ...push.sale, note: sale.note ?? push.sale.note } })
   const earlier: EarlierPushes = { open: pushes.filter((push) => !hasReference(push)) }
   for (const push of pushes.filter(hasReference)) {
-    const status = await readStatus(push)
+    const mayBeUnknown = asksAgain || push.refusedAt || push.sale.phone !== sale.phone
+    const status = await readStatus(push).catch((error: unknown) => {
+      if (!mayBeUnknown) throw error
+      return 'unknown'
+    })
     if (status === 'paid') return { ...earlier, paid: push }
-    if (status !== 'open') forgetPush(push)
+    if (push.refusedAt) continue
+    if (typeof status === 'object') noteRefusal(push)
     else {
       earlier.open.push(push)
-      if (isAsked(push, sale)) earlier.standing = push
+      if (isAsked(push, sale) && !asksAgain) earlier.standing = push
     }
   }
   return earlier
@@ -102,6 +114,7 @@ export function waitForPush(
     const kept = findPush(push)
     return kept && !kept.isSurplus && waitingSheets.get(push.key) === sheet
   }
+  sheet.showAskedAt?.(push.sentAt)
   return holdPush(push, sheet, async () => {
     for (let poll = 0; poll < POLLS && isAwaitedHere(); poll++) {
       const status = await read(push).catch((error: unknown) => {
@@ -110,7 +123,7 @@ export function waitForPush(
       if (!status) return
       if (status === 'paid') return settlePaidPush(push, till)
       if (status !== 'open' && isAwaitedHere()) {
-        forgetPush(push)
+        noteRefusal(push)
         throw new Error(status.refusal)
       }
       await wait(POLL_EVERY_MS)

@@ -1,4 +1,5 @@
 import { readPaymentResult } from '@/services/domain/payments/kenya/payment-status'
+import { SnippeRefusal } from '@/services/domain/payments/snippe/snippe-request'
 import { fetchSnippePaymentStatus } from '@/services/domain/payments/snippe/snippe-service'
 
 import type { KenyanPush, KnownPush, Push } from './kept-pushes'
@@ -14,6 +15,8 @@ const SNIPPE_REFUSALS = ['failed', 'expired', 'cancelled', 'voided', 'reversed']
 export const orderIdOf = ({ response }: KenyanPush): string =>
   String(response?.transactionId || response?.reference || '')
 
+const NOT_FOUND = 404
+
 /** Throws when the gateway cannot tell. */
 export async function readStatus(push: KnownPush): Promise<PushStatus> {
   const { reference, sale } = push
@@ -26,7 +29,10 @@ export async function readStatus(push: KnownPush): Promise<PushStatus> {
     if (!result) return 'open'
     return result.isSuccess ? 'paid' : { refusal: result.resultDescription || 'The payment failed.' }
   }
-  const status = await fetchSnippePaymentStatus(reference, 'checkout')
+  const status = await fetchSnippePaymentStatus(reference, 'checkout').catch((error: unknown) => {
+    if (error instanceof SnippeRefusal && error.status === NOT_FOUND) return 'not known yet'
+    throw error
+  })
   if (status === 'completed') return 'paid'
   return SNIPPE_REFUSALS.includes(status) ? { refusal: `Mobile money payment ${status}.` } : 'open'
 }

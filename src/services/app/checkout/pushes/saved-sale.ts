@@ -1,7 +1,9 @@
 import { shareALine } from '@/services/domain/cart/cart-line'
 import { snapshotOf, ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
+import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
 
+import { findSplitOfSale } from '../split-of-sale'
 import { isPushOf, listPushes, updatePush } from './kept-pushes'
 import { findSaleId } from './sale-id'
 
@@ -38,6 +40,13 @@ function asSaved(line: CartLine, saved: readonly CartLine[], ticketId: string): 
  */
 export function movePushesToTicket(saved: readonly CartLine[], ticketId: string): () => void {
   const saleId = findSaleId(saved)
+  const split = findSplitOfSale(saleId)
+  const moveSplit = (edit: (line: CartLine) => CartLine) =>
+    split &&
+    useSplitPaymentStore
+      .getState()
+      .changeLines((split.ctx?.cartItems ?? []).map(edit), split.checkoutSessionId)
+  moveSplit((line) => asSaved(line, saved, ticketId))
   const moved = listPushes().filter(
     (push) => isPushOf(push, saleId) && shareALine(push.sale.cartItems, saved),
   )
@@ -45,5 +54,8 @@ export function movePushesToTicket(saved: readonly CartLine[], ticketId: string)
     const cartItems = push.sale.cartItems.map((line) => asSaved(line, saved, ticketId))
     updatePush(push, { saleId: ticketId, sale: { ...push.sale, cartItems } })
   }
-  return () => moved.forEach((push) => updatePush(push, { saleId, sale: push.sale }))
+  return () => {
+    moveSplit((line) => line)
+    for (const push of moved) updatePush(push, { saleId, sale: push.sale })
+  }
 }

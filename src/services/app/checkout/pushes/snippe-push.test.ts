@@ -1,6 +1,8 @@
 import { failNext } from '@test/owner-session'
 import { loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
+import { randomUUID } from 'node:crypto'
+
 import { operator } from '@test/backend'
 import { anItem, aVariation } from '@test/catalog'
 import { type Snippe, startSnippe } from '@test/snippe-gateway'
@@ -28,6 +30,7 @@ import { createRecording } from '../recording'
 import { checkLeftPushes } from './follow-pushes'
 import * as keptPushes from './kept-pushes'
 import { forgetPush, keepPush, listPushes, type PushSale, updatePush } from './kept-pushes'
+import type { WaitingSheet } from './paid-push'
 import { askWhoseGoods } from './sale-id'
 import { payBySnippePush } from './snippe-push'
 
@@ -72,9 +75,13 @@ afterEach(async () => {
 })
 
 /** "Record Payment". `meanwhile` is what happens in each pause between two questions to the gateway. */
-function press(meanwhile: () => unknown = () => undefined, over: Partial<PushSale> = {}) {
+function press(
+  meanwhile: () => unknown = () => undefined,
+  over: Partial<PushSale> = {},
+  asking: Partial<WaitingSheet> = {},
+) {
   const sale = { amount: 2000, cartItems: lines(), paymentType: 'M-Pesa', paymentMethod: 'M-Pesa' }
-  const sheet = { isShown: () => isShown, handOver }
+  const sheet = { isShown: () => isShown, handOver, ...asking }
   const wait = async () => void (await meanwhile())
   return payBySnippePush({ ...sale, customerName: '', phone: '255712345678', ...over }, till, sheet, wait)
 }
@@ -173,6 +180,75 @@ test('a push whose answer was lost is asked for under the same key; a refused on
   gateway.answerWith(gateway.answer)
   await press()
   expect(gateway.pushes).toHaveLength(1)
+  await expectOneSale()
+})
+
+test.each([[500, 500, 500], [520], [500, 409], [409, 409, 409]])(
+  'a push that went out behind %s is found',
+  async (...statuses) => {
+    const left = [...statuses]
+    gateway.answerWith((request) => {
+      gateway.answer(request)
+      return { status: left.shift() ?? 500 }
+    })
+    await expect(press()).rejects.toThrow()
+    gateway.answerWith(gateway.answer)
+    pay()
+    await checkLeftPushes(till)
+    expect(gateway.pushes).toHaveLength(1)
+    await expectOneSale()
+  },
+)
+
+test('a gateway that is still at it when it is asked again leaves the push open', async () => {
+  gateway.answerWith((request) => (gateway.answer(request), 'drop'))
+  await expect(press()).rejects.toThrow()
+  gateway.answerWith(() => ({ status: 409 }))
+  await checkLeftPushes(till)
+  gateway.answerWith(gateway.answer)
+  pay()
+  await checkLeftPushes(till)
+  await expectOneSale()
+})
+
+test('a "failed" that turns into "completed" later is a sale', async () => {
+  await expect(press(() => gateway.end('failed'))).rejects.toThrow()
+  await checkLeftPushes(till)
+  expect(told()).toEqual([])
+  pay()
+  await checkLeftPushes(till)
+  await expectOneSale()
+  expect(lines()).toEqual([])
+})
+
+test('what is being processed for a day is left to a person', async () => {
+  await pressAndLoseTouch()
+  gateway.end('processing')
+  updatePush(listPushes()[0]!, { sentAt: Date.now() - 25 * 60 * 60_000 })
+  await checkLeftPushes(till)
+  expect(await readUncounted()).toMatchObject({ payment_status: 'Unconfirmed', amount: 2000 })
+  expect(listPushes()).toEqual([])
+})
+
+test('a phone that shows nothing is asked again when the cashier wants that, and one of both pays', async () => {
+  await pressAndLoseTouch()
+  const askedAt = listPushes()[0]!.sentAt
+  const showAskedAt = jest.fn()
+  await press(() => gateway.answerWith(() => 'drop'), {}, { showAskedAt }).catch(() => undefined)
+  expect([gateway.pushes.length, showAskedAt.mock.calls]).toEqual([1, [[askedAt]]])
+  gateway.answerWith(gateway.answer)
+  await press(pay, {}, { asksAgain: true })
+  expect(gateway.pushes).toHaveLength(2)
+  await expectOneSale()
+})
+
+test('a push that the gateway does not know does not stand in the way of another number', async () => {
+  await pressAndLoseTouch()
+  gateway.answerWith((request) =>
+    request.path.endsWith(gateway.pushes[0]!.reference) ? { status: 404 } : gateway.answer(request),
+  )
+  await press(pay, { phone: '255754000111' })
+  expect(gateway.pushes).toHaveLength(2)
   await expectOneSale()
 })
 
@@ -523,6 +599,16 @@ test.each([
   await expectOneSale({ amount, discount_amount: discount, payment_parts: parts })
 })
 
+const readTickets = async () =>
+  (await supabase.from('saved_orders').select('id').eq('location_id', shop.locationId).throwOnError()).data
+async function saveAndRecall() {
+  const known = (await readTickets()).map(({ id }) => id)
+  await saveAsTicket(till.cart, { name: 'Juma' })
+  const ticket = (await readTickets()).find(({ id }) => !known.includes(id))!
+  await till.cart.getState().recallOrder(ticket.id)
+  return ticket.id
+}
+
 describe('during a split', () => {
   const part = { amount: 1000 }
   const mixed = { api_source: 'SPLIT', payment_parts: [part, part] }
@@ -647,9 +733,78 @@ describe('during a split', () => {
     expect(told()).toEqual(['Paid Twice'])
   })
 
+  test.each([
+    { sale: 'ticket', hold: saveAndRecall },
+    { sale: 'cart', hold: async () => undefined },
+  ])(
+    'a first guest who pays after the next customer was served has paid a part of the $sale',
+    async (row) => {
+      split.reset()
+      const ticketId = await row.hold()
+      split.startEqual(2000, 4, { cartItems: lines() })
+      await pressAndLoseTouch({ amount: 500 })
+      till.cart.getState().clearCart() // the next customer, who pays in parts too
+      ringUp()
+      split.startEqual(2000, 2, { cartItems: lines() })
+      await payCash('split')
+      pay()
+      await checkLeftPushes(till)
+      expect([split.paidAmount(), told()]).toEqual([1000, ['Payment Successful']])
+      expect(alert.mock.lastCall![1]).toContain('1,500.00 is still due')
+      if (ticketId) expect(alert.mock.lastCall![1]).toContain('(****5678) for "Juma"')
+      await payCash('split')
+      await expectOneSale({ payment_parts: [part, part] })
+
+      split.takeUp(useSplitPaymentStore.getState().waiting[0]!.checkoutSessionId)
+      for (let guest = 2; guest <= 4; guest++) await payCash('split')
+      expect(await until(async () => (await readSales()).length > 1 && readSales())).toHaveLength(2)
+      if (ticketId) await until(async () => (await readBackendTicket(ticketId)).status === 'completed')
+    },
+  )
+
+  test('four phones that are asked at once pay it to its end, in whole shillings', async () => {
+    split.startEqual(10_001, 4, { cartItems: lines() })
+    for (const guest of [1, 2, 3, 4])
+      await pressAndLoseTouch({ amount: split.currentAmount(), phone: `25571234567${guest}` })
+    for (const push of gateway.pushes) push.status = 'completed'
+    await checkLeftPushes(till)
+    // Each owes a part of their own.
+    expect(JSON.stringify(alert.mock.calls)).not.toMatch(/give this back/)
+    await expectOneSale({ amount: 10_000, discount_amount: 1 })
+  })
+
+  test('a sale that went to a ticket while its first guest was asked goes on there', async () => {
+    await pressAndLoseTouch(part)
+    await saveAsTicket(till.cart, { name: 'Juma' })
+    const { id } = (await readTickets())[0]!
+    pay()
+    await checkLeftPushes(till)
+    await till.cart.getState().recallOrder(id)
+    split.takeUp(useSplitPaymentStore.getState().waiting[0]!.checkoutSessionId)
+    await payCash('split')
+    await expectOneSale(mixed)
+    await until(async () => (await readBackendTicket(id)).status === 'completed')
+  })
+
+  test('a part of a ticket that another register has charged whole is paid twice, and both are told', async () => {
+    split.reset()
+    const id = (await saveAndRecall())!
+    split.startEqual(2000, 4, { cartItems: lines() })
+    await payCash('split')
+    await pressAndLoseTouch({ amount: 500 })
+    const change = { status: 'completed', paid_by: randomUUID() }
+    await supabase.from('saved_orders').update(change).eq('id', id).throwOnError()
+    pay()
+    await checkLeftPushes(till)
+    expect(told()).toEqual(['Paid Twice'])
+    expect(split.hasNextPart()).toBe(false)
+    expect(await readUncounted()).toMatchObject({ amount: 500 })
+    await until(async () => (await readBackendTicket(id)).paid_again_by.length > 0)
+  })
+
   test('the money for a split that was given up stands among the transactions, and is no sale', async () => {
     await pressAndLoseTouch(part)
-    till.cart.getState().clearCart()
+    split.giveUp()
     pay()
     await checkLeftPushes(till)
     expect(await readUncounted()).toMatchObject({ ...part, payment_status: 'Unfinished', payment_items: [] })

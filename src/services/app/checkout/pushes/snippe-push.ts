@@ -10,7 +10,7 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
 import {
-  describePush,
+  describeOwing,
   findPush,
   forgetPush,
   isPartDue,
@@ -107,7 +107,7 @@ export async function askForReference(left: SnippePush, { alert }: Till): Promis
   const advice = 'Snippe never answered, so it counts as no sale. Check with Snippe whether it was paid.'
   await recordUncounted(push, 'Unconfirmed', advice)
   updatePush(push, { isReported: true })
-  if (isStillWanted(push)) alert('Payment Not Completed', `${describePush(push)}: ${advice}`)
+  if (isStillWanted(push)) alert('Payment Not Completed', `${await describeOwing(push)}: ${advice}`)
   return null
 }
 
@@ -123,13 +123,13 @@ export async function payBySnippePush(
 ): Promise<void> {
   const sale = inWholeUnits(given)
   const saleId = findSaleId(sale.cartItems)
-  const { paid, standing, open } = await reviewEarlierPushes(sale, saleId)
+  const { paid, standing, open } = await reviewEarlierPushes(sale, saleId, sheet)
   const earlier = paid ?? standing
   if (earlier) return waitForPush(earlier, till, sheet, { wait })
 
   const unanswered = open
     .filter((push) => push.gateway === 'snippe')
-    .find((push) => !push.reference && push.sale.phone === sale.phone)
+    .find((push) => !push.reference && push.sale.phone === sale.phone && !sheet.asksAgain)
   const key = unanswered?.key ?? createPushKey()
   const request = unanswered?.request ?? pushRequestOf(sale, key)
   const push: SnippePush = { ...(await preparePush(sale, saleId)), gateway: 'snippe', key, request }

@@ -1,16 +1,16 @@
 import { parseJsonRecord } from '@/utils/json'
 import { pause } from '@/utils/time'
 
-import { fetchFromGateway } from '../gateway-fetch'
+import { fetchFromGateway, mayBeCarriedOut } from '../gateway-fetch'
 
 type Json = Record<string, unknown>
 
 export const MAX_IDEMPOTENCY_KEY = 30
 
+/** It has not looked at the request. */
 const BUSY = [429, 503]
-const RETRYABLE = [...BUSY, 500]
-/** Said by a proxy that has had no answer. */
-const UNANSWERED = [502, 504]
+/** Also one that is still at the same request. */
+const RETRYABLE = [...BUSY, 500, 409]
 const RETRIES = 2
 const FIRST_RETRY_MS = 400
 
@@ -37,22 +37,31 @@ export function parseSnippeError(answer: Json | null, httpStatus: number): strin
 export class SnippeRefusal extends Error {
   constructor(
     message: string,
-    /** It has not looked at the request. */
-    readonly isBusy: boolean,
+    readonly status: number,
   ) {
     super(message)
+  }
+
+  get isBusy(): boolean {
+    return BUSY.includes(this.status)
   }
 }
 
 /** The gateway's answer, asked for again while it says that it is busy. Throws what the cashier is to read. */
 export async function fetchSnippeJson(url: string, request: RequestInit, wait = pause): Promise<Json | null> {
+  // Once it may have done what it was asked, only a plain no tells otherwise.
+  let mayBeDone = false
   for (let attempt = 0; ; attempt++) {
     const { ok, status, text } = await fetchFromGateway(url, request, 'Snippe')
     const answer = parseJsonRecord(text)
     if (ok) return answer
-    if (UNANSWERED.includes(status)) throw new Error(parseSnippeError(answer, status))
-    if (attempt === RETRIES || !RETRYABLE.includes(status))
-      throw new SnippeRefusal(parseSnippeError(answer, status), BUSY.includes(status))
+    const isBusy = BUSY.includes(status)
+    mayBeDone ||= !isBusy && mayBeCarriedOut(status)
+    if (attempt === RETRIES || !RETRYABLE.includes(status)) {
+      const message = parseSnippeError(answer, status)
+      const isUnclear = mayBeDone && (isBusy || mayBeCarriedOut(status))
+      throw isUnclear ? new Error(message) : new SnippeRefusal(message, status)
+    }
     await wait(FIRST_RETRY_MS * 2 ** attempt)
   }
 }

@@ -1,0 +1,82 @@
+import { describePush, listPushes } from '@/services/app/checkout/pushes/kept-pushes'
+import { findSplitOfPush, findSplitOfSale } from '@/services/app/checkout/split-of-sale'
+import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
+import { showAlert } from '@/services/platform/device/alert'
+import { formatMoney } from '@/store/format-currency'
+import { paidAmountOf, type SplitPayment, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { PaymentContext } from '@/types/cart'
+import type { TicketLineInput } from '@/types/ticket'
+import { toCents } from '@/utils/money'
+
+import { continueSplit } from './cart/useSplitContinuation'
+
+/** What is to be charged now. */
+interface Sale {
+  /** Of a ticket, the ticket's. */
+  id: string | null
+  items: readonly TicketLineInput[]
+  amount: number
+}
+
+/** Its split payment, unless the sale is another one by now than when that was begun. */
+export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefined {
+  const split = findSplitOfSale(id)
+  if (!split || toCents(split.totalAmount) !== toCents(amount)) return undefined
+  return haveTicketItemsChanged(split.ctx?.cartItems ?? [], items) ? undefined : split
+}
+
+/** "next" follows a sale that was dropped, once the cashier has read what is to be given back. */
+export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => void): void {
+  const { checkoutSessionId: splitId, ctx } = split
+  const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
+  const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
+  const asked = listPushes().filter(
+    (push) => !push.refusedAt && !push.isSurplus && findSplitOfPush(push)?.checkoutSessionId === splitId,
+  )
+  const stillAsked =
+    asked.length > 0 &&
+    `\n\nA phone is still being asked for ${asked.map(describePush).join(' and ')}. If the sale is dropped, what it pays is to be given back too.`
+  showAlert(
+    'Split payment in progress',
+    `${formatMoney(paidAmountOf(split))} has been taken for ${sale}, which is not finished. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked || ''}`,
+    [
+      { text: 'Cancel', style: 'cancel' },
+      {
+        text: 'Drop',
+        style: 'destructive',
+        // The payment sheet would cover what is to be given back, and to whom.
+        onPress: () => useSplitPaymentStore.getState().giveUp(next, splitId),
+      },
+      {
+        text: 'Continue',
+        onPress() {
+          useSplitPaymentStore.getState().takeUp(splitId)
+          goOn()
+        },
+      },
+    ],
+  )
+}
+
+interface Payment {
+  sale: Sale
+  /** Asks for the whole of it. */
+  begin: () => void
+  /** Asks for the next part of its split. */
+  collect: (payment: PaymentContext) => void
+}
+
+/** The payment sheets charge the split at the counter, whatever they are given: it has to be the one of this sale. */
+export function beginPayment({ sale, begin, collect }: Payment): void {
+  const { takeUp, setAside } = useSplitPaymentStore.getState()
+  const split = findSplitOfSale(sale.id)
+  const goOn = () => continueSplit(collect)
+  if (split && findSplitFor(sale)) {
+    takeUp(split.checkoutSessionId)
+    return goOn()
+  }
+  setAside()
+  if (split && split.results.length > 0) askToFinish(split, goOn, begin)
+  else begin()
+}
