@@ -2,10 +2,11 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { codeOf } from '@/utils/errors'
+import { uuidOf } from '@/utils/uuid-of'
 
 /** What a driven register does with a ticket. Every unit is one of the ware, at 1000. */
 export type TicketOrder = { do: 'ticket'; id: string; ware: { itemId: string; variationId: string } } & (
-  | { step: 'save'; isNew: boolean; discount: number; lines: Record<string, number> }
+  | { step: 'save'; isNew: boolean; discount: number; lines: Record<string, number>; changeId: string }
   | { step: 'merge'; sourceId: string }
   | { step: 'split'; newTicketId: string; note: string }
   | { step: 'pay'; quantity: number }
@@ -19,10 +20,21 @@ async function carryOut(order: TicketOrder, userId: string): Promise<unknown> {
   })
   switch (order.step) {
     case 'save': {
-      const items = Object.entries(order.lines).map(([note, quantity]) => ({ ...sodas(quantity), note }))
+      const known = (await ticketService.findLatestTicket(id))?.items ?? []
+      const items = Object.entries(order.lines).map(([note, quantity]) => ({
+        ...{ ...sodas(quantity), note },
+        id: known.find((line) => line.note === note)?.id ?? uuidOf(`${id}:${note}`),
+      }))
+      // After a lost answer or a restart the waiter sees that it was done.
+      const isDone = items.every((line) =>
+        known.some((one) => one.id === line.id && one.quantity === line.quantity),
+      )
+      if (isDone && known.length === items.length) return
       const totalAmount = items.reduce((total, line) => total + line.totalPrice, -order.discount)
-      const locationId = getCurrentLocationId()
-      const input = { id, userId, items, totalAmount, discountAmount: order.discount, locationId }
+      const input = {
+        ...{ id, userId, items, totalAmount, discountAmount: order.discount },
+        ...{ locationId: getCurrentLocationId(), changeId: order.changeId },
+      }
       if ((await ticketService.isOnline()) && !(await ticketService.hasPendingLocalTicket(id)))
         return ticketService.saveTicketOnline(input)
       return (order.isNew ? ticketService.saveTicketLocalFirst : ticketService.updateTicketLocalFirst)(input)

@@ -27,7 +27,7 @@ export function createWaiter(ware: TicketOrder['ware']) {
     const isNew = !slips[id]
     const { discount, lines } = (slips[id] ??= { status: 'active', discount: 100, lines: {} })
     add(id, note, units)
-    return { ...order, step: 'save', id, isNew, discount, lines: { ...lines } }
+    return { ...order, step: 'save', id, isNew, discount, lines: { ...lines }, changeId: randomUUID() }
   }
 
   function merge(id: string, sourceId: string): TicketOrder {

@@ -570,6 +570,30 @@ export type Database = {
         }
         Relationships: []
       }
+      line_trails: {
+        Row: {
+          line_id: string
+          next_id: string
+          is_apart: boolean
+          user_id: string
+          created_at: string
+        }
+        Insert: {
+          line_id: string
+          next_id: string
+          is_apart: boolean
+          user_id?: string
+          created_at?: string
+        }
+        Update: {
+          line_id?: string
+          next_id?: string
+          is_apart?: boolean
+          user_id?: string
+          created_at?: string
+        }
+        Relationships: []
+      }
       location_pos_policies: {
         Row: {
           location_id: string
@@ -3556,6 +3580,7 @@ export type Database = {
           p_source_id: string
           p_voided_by?: string | null
           p_change_id?: string | null
+          p_joined?: Json
         }
         Returns: Json
       }
@@ -3609,7 +3634,7 @@ export type Database = {
         Args: {
           p_ticket: Json
           p_items?: Json
-          p_loaded?: Json | null
+          p_loaded?: Json
           p_change_id?: string | null
           p_earlier_ids?: string[]
           p_is_late?: boolean

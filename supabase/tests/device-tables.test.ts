@@ -25,7 +25,6 @@ const ONLY_HERE: Record<string, string[]> = {
     'happened_at',
   ],
   pos_items: ['variations'],
-  saved_orders: ['is_logged'],
   saved_order_items: ['item_name', 'variation_name', 'department_id', 'department_name'],
   cached_saved_orders: [
     ...['customer_name', 'customer_phone', 'customer_email'],

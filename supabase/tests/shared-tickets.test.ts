@@ -403,7 +403,7 @@ describe('merged and split while it is paid', () => {
     })
   })
 
-  test('a payment takes an open unit, not the one that was voided before', async () => {
+  test('what was paid on another ticket is paid twice, and takes no equal one that is open or was voided', async () => {
     const lines = [some('tea', 2)]
     const [source, id, other] = [await open(...lines), randomUUID(), randomUUID()]
     const splitOff = (p_ticket_id: string, line: Line, p_new_ticket_id: string) =>
@@ -415,12 +415,8 @@ describe('merged and split while it is paid', () => {
     await save(id, loaded, [...loaded, some('tea', 4)])
     await splitOff(id, loaded[0]!, other)
     await pay(other, loaded)
-    await pay(id, loaded)
-    const { data } = await owner.client.from('saved_orders').select('id').eq('continues', id).throwOnError()
-    expect(await Promise.all([source, data![0]!.id].map(read))).toEqual([
-      'voided 100: 1 tea',
-      'active 300: 3 tea',
-    ])
+    expect(await pay(id, loaded)).toMatchObject({ paid_twice: true })
+    expect(await Promise.all([source, id].map(read))).toEqual(['voided 100: 1 tea', 'active 400: 4 tea'])
   })
 
   test('what was paid on another ticket is paid twice, also when an equal one was voided', async () => {
@@ -509,6 +505,70 @@ describe('merged and split while it is paid', () => {
     await Promise.allSettled(pairs.map(([one, other]) => merge(one!, other!)))
     const all = await Promise.all(ids.map(read))
     expect(all.filter((ticket) => ticket.startsWith('active'))).toEqual(['active 400: 1 a, 1 b, 1 c, 1 d'])
+  })
+})
+
+describe('told late of one guest', () => {
+  const late = () => ({ p_change_id: randomUUID() })
+
+  /** A table, and the guest who pays for some of it apart. Others know the part by its id. */
+  async function splitOff(quantity: number, line: Line, ...others: Line[]) {
+    const [table, part, new_id] = [await open(line, ...others), randomUUID(), randomUUID()]
+    const p_moves = [{ id: line.id, quantity, new_id }]
+    await call('split_ticket', { p_ticket_id: table, p_moves, p_new_ticket_id: part })
+    return { table, part, theirs: { ...more(line, quantity), id: new_id } }
+  }
+
+  test.each([
+    { why: 'taken off', left: [], known: 1 },
+    { why: 'taken off in part', left: [1], known: 2 },
+    { why: 'noted', left: [1], note: 'beer, cold', known: 1 },
+  ])('what was $why there, and is paid, leaves the beer of the table', async ({ left, note, known }) => {
+    const { table, part, theirs } = await splitOff(known, some('beer', known + 1))
+    await pay(part, [theirs])
+    const items = left.map((quantity) => ({ ...more(theirs, quantity), note: note ?? theirs.note }))
+    await save(part, [theirs], items, { ...late(), p_is_late: true })
+    expect(await read(table)).toBe('active 100: 1 beer')
+  })
+
+  test('a split of what is paid moves no beer of the table, and is paid twice when it is charged', async () => {
+    const { table, part, theirs } = await splitOff(2, some('beer', 3))
+    await pay(part, [{ ...theirs, note: 'beer, cold' }], randomUUID(), [theirs])
+    const [again, new_id] = [randomUUID(), randomUUID()]
+    const p_moves = [{ id: theirs.id, quantity: 1, new_id, line: { ...theirs, saved_order_id: part } }]
+    await call('split_ticket', { p_ticket_id: part, p_moves, p_new_ticket_id: again, ...late() })
+    expect(await Promise.all([table, again].map(read))).toEqual(['active 100: 1 beer', 'voided 0: '])
+    expect(await pay(again, [{ ...more(theirs, 1), id: new_id }])).toMatchObject({ paid_twice: true })
+    expect(await read(table)).toBe('active 100: 1 beer')
+  })
+
+  test('a part that was paid with the table, under another note, is paid twice', async () => {
+    const beers = some('beer', 3)
+    const { table, part, theirs } = await splitOff(1, beers)
+    const noted = { ...beers, note: 'beer, cold' }
+    expect(await pay(table, [noted], randomUUID(), [beers])).toMatchObject({ paid_twice: false })
+    expect(await pay(part, [theirs])).toMatchObject({ paid_twice: true })
+    expect(await Promise.all([table, part].map(read))).toEqual(['completed 300: 3 beer, cold', 'voided 0: '])
+  })
+
+  test('one more for a table is on its bill, also when the line went to another guest meanwhile', async () => {
+    const [beer, juice] = [some('beer'), some('juice')]
+    const [table, part] = [await open(beer, juice), randomUUID()]
+    const p_moves = [{ id: beer.id, quantity: 1 }]
+    await call('split_ticket', { p_ticket_id: table, p_moves, p_new_ticket_id: part })
+    await save(table, [beer, juice], [more(beer, 2), juice], { ...late(), p_is_late: true })
+    expect(await Promise.all([table, part].map(read))).toEqual([
+      ...['active 200: 1 beer, 1 juice', 'active 100: 1 beer'],
+    ])
+  })
+
+  test('what was joined in a merge there, and noted here meanwhile, is paid with it', async () => {
+    const [ours, theirs] = [some('tea', 2), some('tea')]
+    const [target, source] = [await open(ours), await open(theirs)]
+    await save(source, [theirs], [{ ...theirs, note: 'tea, hot' }])
+    await merge(target, source, { ...late(), p_joined: [{ line: theirs.id, into: ours.id }] })
+    await pay(target, [more(ours, 3)])
+    expect(await read(target)).toBe('completed 300: 3 tea')
   })
 })
 

@@ -15,9 +15,9 @@ interface Bundle {
   items: (Record<string, unknown> & { id: string })[]
 }
 
-async function save(ticket: object, items: object[] = []) {
+async function save(ticket: object, items: object[] = [], loaded: object[] = []) {
   const { data } = await client
-    .rpc('save_ticket_with_items', { p_ticket: ticket, p_items: items })
+    .rpc('save_ticket_with_items', { p_ticket: ticket, p_items: items, p_loaded: loaded as never })
     .throwOnError()
   return data as Bundle
 }
@@ -58,34 +58,36 @@ describe('saving a ticket', () => {
     expect(again.items.map((line) => line.id)).toEqual(lines.map((line) => line.id))
   })
 
-  test('a known one changes in what was sent, and has exactly the lines that were sent', async () => {
+  test('a known one changes in what was sent, and loses what was taken off', async () => {
     const [kept, dropped, added] = [aLine(), aLine(), aLine()]
     const id = await openTicket([dropped, kept], { ticket_name: 'Ada', notes: 'Terrace', created_at: noon })
     const { ticket, items } = await save(
       { id, notes: null, total_amount: 5, created_at: '2026-02-01T00:00:00Z' },
       [added, kept],
+      [dropped, kept],
     )
     expect(ticket).toMatchObject({ ticket_name: 'Ada', notes: null, total_amount: 5, created_at: noon })
-    expect(items.map((line) => line.id)).toEqual([added.id, kept.id])
+    expect(items.map((line) => line.id)).toEqual([kept.id, added.id])
   })
 
-  test('a line moves over from another ticket', async () => {
-    const line = aLine()
-    const from = await openTicket([line, aLine()])
-    const to = await openTicket([line])
-    expect((await readTicket(from)).saved_order_items).toHaveLength(1)
-    expect((await readTicket(to)).saved_order_items).toMatchObject([{ id: line.id }])
+  test('whoever does not know its lines takes none of them away', async () => {
+    const lines = [aLine(), aLine()]
+    const id = await openTicket(lines)
+    expect((await save({ id }, [aLine()])).items.map((line) => line.id)).toEqual([
+      ...lines.map((line) => line.id),
+      expect.any(String),
+    ])
   })
 
   test.each([
     { stored: 'completed', sent: 'active', refusal: 'Ticket is already completed and cannot be reopened' },
     { stored: 'completed', sent: 'scheduled', refusal: 'Ticket is already completed and cannot be reopened' },
     { stored: 'void', sent: 'active', refusal: 'Ticket is already voided and cannot be reopened' },
-    { stored: 'completed', sent: 'completed', left: 'completed' },
+    { stored: 'completed', sent: 'completed', refusal: 'Ticket is already completed and cannot be reopened' },
     { stored: 'completed', sent: 'void', refusal: 'Ticket is already completed and cannot be voided' },
     { stored: 'active', sent: 'void', left: 'voided' },
     { stored: 'scheduled', sent: 'active', left: 'active' },
-  ])('$stored, then $sent: $left $refusal', async ({ stored, sent, refusal, left = 'completed' }) => {
+  ])('$stored, then $sent: $left $refusal', async ({ stored, sent, refusal, left }) => {
     const id = await openTicket([aLine()], { status: stored })
     const { error } = await client.rpc('save_ticket_with_items', {
       p_ticket: { id, status: sent, notes: 'New' },
@@ -213,6 +215,7 @@ describe('splitting', () => {
   })
 
   const two = aLine({ quantity: 2 })
+  afterEach(() => client.from('saved_order_items').delete().eq('id', two.id).throwOnError())
   test.each([
     {
       why: 'more than there is',

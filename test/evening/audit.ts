@@ -113,7 +113,11 @@ export function audit(books: Books, { deeds, wordings, charges, splitKinds, labe
     for (const line of lines.filter((one) => numberOf(one.note) && isNoted(kindOf(one)))) {
       const isAlone =
         tickets.flatMap((one) => one.lines).filter((one) => kindOf(one) === kindOf(line)).length === 1
-      const notes = expectTexts(kindOf(line), wordings)
+      // What was taken off with its last note may be ordered again by whoever knows another.
+      const isTakenOff = deeds.some(({ kind, what }) => kind === kindOf(line) && what === 'taken off')
+      const notes = isTakenOff
+        ? wordings.filter(({ of }) => of === kindOf(line)).map(({ text }) => text)
+        : expectTexts(kindOf(line), wordings)
       // Two that could not know of each other are both on it.
       if (isAlone && !line.note.split(', ').every((part) => notes.includes(part)))
         wrongs.push(

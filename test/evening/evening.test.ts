@@ -1,7 +1,7 @@
 import { tellRun } from '../random-runs'
 import { playEvening } from './play'
 
-// Each has once found a fault.
+// `npm run evening` plays others.
 test.each([{ seed: 9 }, { seed: 107 }, { seed: 154 }])(
   'after a random evening every unit and payment is where it belongs, seed $seed',
   async ({ seed }) => {

@@ -296,12 +296,12 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
     const chance = roll(100)
     if (chance < 9) return look(station, isDisturbed)
     if (chance < 12) return sync
-    if (chance < 22 && others.length > 0) return merge(ticket, pick(others))
+    if (chance < 18 && others.length > 0) return merge(ticket, pick(others))
     if (chance < 32 && (ticket.lines.length > 1 || ticket.lines[0]!.quantity > 1))
       return split(station, ticket)
-    if (chance < 36) return voidTicket(station, ticket)
-    if (chance < 42) return serve(ticket)
-    if (chance < 45) return handOver(ticket)
+    if (chance < 38) return voidTicket(station, ticket)
+    if (chance < 43) return serve(ticket)
+    if (chance < 46) return handOver(ticket)
     return recall(station, ticket, isDisturbed)
   }
 

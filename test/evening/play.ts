@@ -36,6 +36,8 @@ export async function playEvening(seed: number, { isCalm = false } = {}): Promis
   const notebook = createNotebook()
   const { story, tell, labelOf } = notebook
   const { choose, look } = createMoves({ shop, notebook, roll })
+  /** On some evenings a register that loses the network is offline for long. */
+  const patience = pick([6, 40])
 
   function drawMishaps({ isOnline }: Station): typeof noMishaps {
     const chance = roll(100)
@@ -90,7 +92,7 @@ export async function playEvening(seed: number, { isCalm = false } = {}): Promis
     notebook.step++
     if (isCalm) return press(await prepare(stations.find(({ held }) => held) ?? pick(stations)))
     const weather = pick(stations)
-    if (roll(weather.isOnline ? 16 : 6) === 0) await changeNetwork(weather)
+    if (roll(weather.isOnline ? 16 : patience) === 0) await changeNetwork(weather)
     const first = await prepare(pick(stations))
     const others = stations.filter((station) => station !== first.station)
     await (roll(6) ? press(first) : press(first, await prepare(pick(others))))

@@ -1,6 +1,6 @@
 import { auditReport } from './audit'
 import type { Sale } from './ledger'
-import type { Ware } from './orders'
+import type { SeenReport, Ware } from './orders'
 
 const soda: Ware = {
   id: '',
@@ -70,4 +70,20 @@ test.each([
 ])('$why', ({ seen, wrongs }) => {
   const found = auditReport({ chart, files: { csv: files, xlsx: files }, ...seen }, [sale], period)
   expect(found.map((wrong) => wrong.split(':')[0])).toEqual(wrongs.map((name) => `WRONG ${name}`))
+})
+
+test.each([
+  { why: 'either of two who have spent the same may be fifth', fifth: 'Eve', wrongs: 0 },
+  { why: 'the other one as well', fifth: 'Finn', wrongs: 0 },
+  { why: 'nobody who has spent less', fifth: 'Gus', wrongs: 2 },
+])('$why', ({ fifth, wrongs }) => {
+  const customers = { Ann: 6, Ben: 5, Cid: 4, Dan: 3, Eve: 2, Finn: 2, Gus: 1 }
+  const sales = Object.entries(customers).flatMap(([customer, count]) =>
+    Array.from({ length: count }, () => ({ ...sale, customer })),
+  )
+  const listed = ['Ann', 'Ben', 'Cid', 'Dan', fifth] as (keyof typeof customers)[]
+  const rows = listed.map((name) => [name, customers[name] * 1752.75])
+  const report = { chart, files: { csv: { 'Top Customers': [['Customer'], ...rows] } } }
+  const found = auditReport(report as unknown as SeenReport, sales, period)
+  expect(found.filter((wrong) => wrong.startsWith('WRONG TOP CUSTOMERS'))).toHaveLength(wrongs)
 })

@@ -35,25 +35,32 @@ export function auditReport({ chart, files }: SeenReport, sales: readonly Sale[]
   }
 
   const { totals, received, sold, byMember, byCustomer } = sumUp(sales)
-  const best = Object.entries(byCustomer).sort(([, one], [, other]) => other - one)
+  /** Of customers who have spent the same, either may have the last place. */
+  function bestAsIn(rows: readonly unknown[][] = []): Amounts {
+    const isListed = (name: string) => Number(rows.some(([label]) => label === name))
+    const best = Object.entries(byCustomer).sort(
+      ([one, spent], [other, more]) => more - spent || isListed(other) - isListed(one),
+    )
+    return Object.fromEntries(best.slice(0, 5))
+  }
   const hundredfold = (counts: Amounts) =>
     Object.fromEntries(Object.entries(counts).map(([name, count]) => [name, count * 100]))
-  /** By section of the files, with the column that says it. */
-  const expected: Record<string, [column: number, right: Amounts]> = {
-    'Sales Summary': [
-      1,
-      {
-        ...{ 'Gross sales': totals.gross, 'Net sales': totals.net, Discounts: totals.discounts },
-        ...{ Taxes: totals.taxes, COGS: totals.cost, Complimentary: totals.complimentary },
-        ...hundredfold({ 'Sales count': sales.length }),
-      },
-    ],
-    'Sales by Payment Method': [1, received],
-    'Top Customers': [1, Object.fromEntries(best.slice(0, 5))],
-    'Items Sold': [1, hundredfold(sold)],
-    'Team Member Sales': [2, byMember],
-  }
   for (const [kind, sections] of Object.entries(files)) {
+    /** By section of the files, with the column that says it. */
+    const expected: Record<string, [column: number, right: Amounts]> = {
+      'Sales Summary': [
+        1,
+        {
+          ...{ 'Gross sales': totals.gross, 'Net sales': totals.net, Discounts: totals.discounts },
+          ...{ Taxes: totals.taxes, COGS: totals.cost, Complimentary: totals.complimentary },
+          ...hundredfold({ 'Sales count': sales.length }),
+        },
+      ],
+      'Sales by Payment Method': [1, received],
+      'Top Customers': [1, bestAsIn(sections['Top Customers'])],
+      'Items Sold': [1, hundredfold(sold)],
+      'Team Member Sales': [2, byMember],
+    }
     for (const [name, [column, right]] of Object.entries(expected)) {
       const rows = (sections[name] ?? []).slice(1).filter(([label]) => label !== 'Average sale')
       const seen = rows.map((row) => [String(row[0]), cents(row[column])])

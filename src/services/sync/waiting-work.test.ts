@@ -2,8 +2,8 @@ import { signInNewOwner } from '@test/owner-session'
 import { aTicket } from '@test/tickets'
 
 import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { keepChange } from '@/services/domain/ticket-service/copies'
 import { insertRecord } from '@/services/platform/database/records'
-import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 
@@ -26,7 +26,8 @@ async function payTicket() {
   )
 }
 
-const saveTicket = () => writeTransaction((tx) => insertRows(tx, 'saved_orders', [aTicket({ user_id })]))
+const saveTicket = () =>
+  writeTransaction((tx) => keepChange(tx, null, { ticket: aTicket({ user_id }) as never, items: [] }))
 
 test.each([
   {

@@ -27,7 +27,13 @@ export interface TicketChanges {
     paymentId?: string | null
     earlierIds?: readonly string[]
   }
-  merge: { targetId: string; sourceId: string; voidedBy: string | null }
+  merge: {
+    targetId: string
+    sourceId: string
+    voidedBy: string | null
+    /** Lines that are one with another here. Elsewhere they may have been noted, or moved, meanwhile. */
+    joined: { line: string; into: string }[]
+  }
   split: {
     ticketId: string
     newTicketId: string

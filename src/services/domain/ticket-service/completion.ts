@@ -91,18 +91,3 @@ export const renumberTicketPayment = (ticketId: string, localId: number, backend
       [`${from}"`, `${to}"`, JSON.stringify([ticketId])],
     )
   })
-
-export const listPendingCompletions = () =>
-  writeTransaction((tx) =>
-    tx.all<PendingTicketCompletion>(
-      `SELECT * FROM pending_ticket_completions WHERE id NOT IN
-         (SELECT value FROM pending_ticket_structure_ops, json_each(ticket_ids) WHERE sync_status = 'pending')
-       ORDER BY rowid`,
-    ),
-  )
-
-export const forgetCompletion = (id: string) =>
-  writeTransaction(async (tx) => {
-    await tx.run('DELETE FROM pending_ticket_completions WHERE id = ?', [id])
-    await patchCachedTicket(tx, id, { status: 'completed' })
-  })

@@ -7,7 +7,7 @@ import type { TicketBundle, TicketLineRow, TicketListFilter, TicketRecord } from
 
 import { changedFieldsOf, logTicketChange, type TicketChanges } from './change-log'
 import { buildWhere, deleteTickets, inList, outbox, readLines, readOr } from './local-tables'
-import { cacheBundles, findCachedBundle } from './read-cache'
+import { findCachedBundle } from './read-cache'
 import { lineNamesOf, serializeModifiers } from './records'
 
 // The outbox: tickets that were made or changed on this device, as they are here. What was done to them stands in the
@@ -54,14 +54,10 @@ export async function replaceLines(tx: SqliteConnection, ticketId: string, lines
   await insertRows(tx, outbox.lines, rows)
 }
 
-/** Log the change too, in the same transaction. A copy from before there was a log still goes whole. */
+/** Log the change too, in the same transaction. */
 export async function writeCopy(tx: SqliteConnection, { ticket, items }: TicketBundle): Promise<void> {
-  const isWhole = await tx.first(
-    "SELECT 1 FROM saved_orders WHERE id = ? AND sync_status = 'pending' AND is_logged = 0",
-    [ticket.id],
-  )
   await tx.run('DELETE FROM saved_orders WHERE id = ?', [ticket.id])
-  await insertRows(tx, outbox.tickets, [{ ...ticket, sync_status: 'pending', is_logged: isWhole ? 0 : 1 }])
+  await insertRows(tx, outbox.tickets, [{ ...ticket, sync_status: 'pending' }])
   await replaceLines(tx, ticket.id, items)
 }
 
@@ -90,17 +86,6 @@ export async function openCopy(tx: SqliteConnection, id: string): Promise<Ticket
 /** Changes the ticket's own fields in its copy, without a word to the backend. */
 export const changeCopy = (tx: SqliteConnection, id: string, changes: Partial<TicketRecord>) =>
   updateRow(tx, outbox.tickets, id, { ...changes, sync_status: 'pending' })
-
-/** The backend has these tickets as they are here. They go to the read cache, to stay at hand without a network. */
-export async function retireCopies(tx: SqliteConnection, ids: readonly string[]): Promise<void> {
-  const copies: TicketBundle[] = []
-  for (const id of ids) {
-    const copy = await findPendingCopy(tx, id)
-    if (copy) copies.push(copy)
-  }
-  await cacheBundles(tx, copies)
-  await deleteTickets(tx, outbox, ids)
-}
 
 export const loadLocalTicketBundle = (id: string) => writeTransaction((tx) => openCopy(tx, id))
 

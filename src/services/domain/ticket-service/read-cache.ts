@@ -107,14 +107,9 @@ async function prune(tx: SqliteConnection, scope: TicketCacheScope, keptIds: rea
 export const pruneCachedTicketsForScope = (scope: TicketCacheScope, keptIds: readonly string[]) =>
   writeTransaction((tx) => prune(tx, scope, keptIds))
 
-/** Changed by an earlier version, which has kept no log of it. */
-const isOlderCopy = "sync_status = 'pending' AND is_logged = 0"
-export const isOpenOlderCopy = `${isOlderCopy} AND status IN ('active', 'scheduled')`
-
 /**
  * The tickets, each with all its lines, replace those of the scope. What this device has learnt since `askedAt` stays:
- * a slow answer must not bring back a ticket that was paid meanwhile, nor take away one that was saved. So does what tells
- * how a ticket was before an earlier version changed it.
+ * a slow answer must not bring back a ticket that was paid meanwhile, nor take away one that was saved.
  */
 export const cacheTicketsWithItems = (
   tickets: readonly Fetched[],
@@ -124,7 +119,7 @@ export const cacheTicketsWithItems = (
   writeTransaction(async (tx) => {
     // What lies in the future was written before the clock was set back.
     const params = [askedAt, new Date().toISOString()]
-    const where = `cached_at > ? AND cached_at <= ? OR id IN (SELECT id FROM saved_orders WHERE ${isOlderCopy})`
+    const where = `cached_at > ? AND cached_at <= ?`
     const newer = await readRows(tx, { where, params })
     const newerIds = new Set(newer.map(({ id }) => id))
     await prune(tx, scope, [...newerIds, ...tickets.map(({ id }) => id)])

@@ -61,7 +61,7 @@ test.each([
 })
 
 test('a save that is repeated after a lost answer is one ticket, at hand when the network ends', async () => {
-  const input = anInput()
+  const input = anInput({ items: [aLine({ id: randomUUID() })] })
   loseNextAnswer()
   await expect(ticketService.saveTicketOnline(input)).rejects.toBeDefined()
   await ticketService.saveTicketOnline(input)

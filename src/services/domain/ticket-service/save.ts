@@ -25,6 +25,7 @@ import {
 } from './copies'
 import { changeLines } from './line-changes'
 import { haveTicketItemsChanged, lineMergeKey } from './line-keys'
+import { toLineRecord } from './line-records'
 import { deleteTickets, outbox } from './local-tables'
 import { cacheBundles, noteAccepted } from './read-cache'
 import {
@@ -81,11 +82,15 @@ export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAn
   const toLines = (lines: readonly TicketLineInput[]) =>
     buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
   const { loaded, changeId, earlierIds } = input
-  const sent = toLines(input.items)
+  // Whoever does not say what was loaded has worked on what this device knows.
+  const known = loaded ? [] : ((await writeTransaction((tx) => findKnownBundle(tx, input.id)))?.items ?? [])
+  const sent = withKnownIds(toLines(input.items), known)
   const saving = supabase.rpc('save_ticket_with_items', {
     p_ticket: loaded?.fields ? toChangedPayload(input, payload) : payload,
-    p_items: sent,
-    ...(loaded && { p_loaded: toLines(loaded.items) as unknown as Json }),
+    p_items: sent as unknown as Json,
+    p_loaded: (loaded
+      ? toLines(loaded.items)
+      : known.map((line) => toLineRecord(line, null))) as unknown as Json,
     ...(changeId && { p_change_id: changeId, p_earlier_ids: [...(earlierIds ?? [])] }),
   })
   const noAnswerYet = () => ({ data: null, error: noAnswer() })

@@ -44,7 +44,7 @@ export function mergeBundles(
   { target, source }: MergeTicketsResult,
   voidedBy: string | null,
   now: string,
-): MergeTicketsResult {
+): MergeTicketsResult & Pick<TicketChanges['merge'], 'joined'> {
   if (target.ticket.status !== 'active' || source.ticket.status !== 'active')
     throw new Error('Only active tickets can be merged')
   if (
@@ -54,15 +54,19 @@ export function mergeBundles(
     throw new Error('Tickets must belong to the same business and location')
 
   const lines = target.items.map((line) => ({ ...line }))
+  const joined: TicketChanges['merge']['joined'] = []
   const forKitchen = { is_new: true, status: 'pending' }
   for (const moved of source.items) {
     const same = lines.find((line) => lineMergeKey(line) === lineMergeKey(moved))
-    if (!same) lines.push({ ...moved, ...forKitchen })
-    else
-      Object.assign(same, forKitchen, {
-        quantity: sum(same.quantity, moved.quantity),
-        total_price: sum(same.total_price, moved.total_price),
-      })
+    if (!same) {
+      lines.push({ ...moved, ...forKitchen })
+      continue
+    }
+    joined.push({ line: moved.id, into: same.id })
+    Object.assign(same, forKitchen, {
+      quantity: sum(same.quantity, moved.quantity),
+      total_price: sum(same.total_price, moved.total_price),
+    })
   }
   const voided = {
     ...source.ticket,
@@ -72,7 +76,7 @@ export function mergeBundles(
     voided_by: voidedBy,
     voided_at: now,
   }
-  return { target: withItems(target.ticket, lines, now), source: withItems(voided, [], now) }
+  return { target: withItems(target.ticket, lines, now), source: withItems(voided, [], now), joined }
 }
 
 /** Each part is rounded on its own: together they may be a cent more than the line was. */

@@ -87,7 +87,7 @@ const mergeOnDevice = ({ targetId, sourceId, voidedBy }: MergeTicketsInput) =>
     const merged = mergeBundles({ target, source }, voidedBy || null, now)
     await writeCopy(tx, merged.target)
     await writeCopy(tx, merged.source)
-    const change = { targetId, sourceId, voidedBy: voidedBy || null }
+    const change = { targetId, sourceId, voidedBy: voidedBy || null, joined: merged.joined }
     await logTicketChange(tx, 'merge', [targetId, sourceId], change, now)
     return { target: await readBack(tx, targetId), source: await readBack(tx, sourceId) }
   })

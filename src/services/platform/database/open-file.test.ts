@@ -107,11 +107,10 @@ test('what was kept at a sign-out, tickets, hours and edits of the shop are save
       ...{ id: 'u', user_id: 'ali', table_name: 'payments', row: JSON.stringify(row), created_at: now },
     })),
     saved_orders: [
-      { id: 'logged', user_id: 'o', total_amount: 1180, is_logged: 1, ...times },
-      { id: 'whole', user_id: 'o', total_amount: 1000, ...times },
-      { id: 'half', user_id: 'o', total_amount: 2000, ticket_name: 'Table 4', ...times },
+      { id: 'taxed', user_id: 'o', total_amount: 1180, ...times },
+      { id: 'plain', user_id: 'o', total_amount: 1000, ...times },
     ],
-    saved_order_items: ['logged', 'whole', 'half', 'gone'].map((id) => ({
+    saved_order_items: ['taxed', 'plain', 'gone'].map((id) => ({
       ...{ id: `${id} line`, saved_order_id: id, ...line },
     })),
     offline_clock_events: [{ id: 'c', team_member_id: 't', action: 'clock_in', event_time: now }],
@@ -129,15 +128,13 @@ test('what was kept at a sign-out, tickets, hours and edits of the shop are save
   const next = await openLocalDatabase(name)
   const readIds = async (table: string) =>
     (await next.all<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid`)).map(({ id }) => id)
-  expect(await readIds('saved_orders')).toEqual(['logged', 'whole'])
-  expect(await readIds('saved_order_items')).toEqual(['logged line', 'whole line'])
+  expect(await readIds('saved_orders')).toEqual(['taxed', 'plain'])
+  expect(await readIds('saved_order_items')).toEqual(['taxed line', 'plain line'])
   expect(await readIds('offline_clock_events')).toEqual(['c'])
   expect(await next.all('SELECT user_id, table_name FROM unsent_records')).toEqual([
     { user_id: 'ali', table_name: 'payments' },
   ])
-  expect(told).toMatchObject([
-    { saved: { sales: 0, tickets: 2, hours: 1, changes: 1 }, broken: [{ name: 'Table 4', amount: 2000 }] },
-  ])
+  expect(told).toMatchObject([{ saved: { sales: 0, tickets: 2, hours: 1, changes: 1 }, broken: [] }])
 })
 
 test('of a year of sales, those that the backend has had for long are not read and written again', async () => {

@@ -3,12 +3,14 @@ import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
 import { aTicket, aTicketLine } from '@test/tickets'
-import { cacheTicketsWithItems } from '@/services/domain/ticket-service/read-cache'
+import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
+import { keepChange, writeCopy } from '@/services/domain/ticket-service/copies'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { setForcedOfflineMode } from '@/services/platform/network-mock'
 import { supabase } from '@/services/platform/supabase'
+import type { TicketBundle } from '@/types/ticket'
 
 import { TicketSyncService, ticketSyncService } from './index'
 
@@ -40,12 +42,14 @@ type Ticket = ReturnType<typeof aTicket>
 const linesOf = (id: string, ...totals: number[]): Line[] =>
   totals.map((total_price) => aTicketLine({ saved_order_id: id, total_price, note: randomUUID() }) as Line)
 
-async function keep(ticket: Ticket | null, lines: Line[] = []) {
-  await writeTransaction(async (tx) => {
-    if (ticket) await insertRows(tx, 'saved_orders', [ticket])
-    await insertRows(tx, 'saved_order_items', lines)
-  })
-}
+const bundleOf = (ticket: Ticket, items: Line[] = []) => ({ ticket, items }) as unknown as TicketBundle
+
+/** As it is here after a merge or split, of which `queueOp` tells. */
+const keep = (ticket: Ticket, lines?: Line[]) =>
+  writeTransaction((tx) => writeCopy(tx, bundleOf(ticket, lines)))
+
+const save = (ticket: Ticket, lines?: Line[], before?: Line[]) =>
+  writeTransaction((tx) => keepChange(tx, before ? bundleOf(ticket, before) : null, bundleOf(ticket, lines)))
 
 const readLocal = (id: string) =>
   executeSelectQuery<{ sync_status: string }>('SELECT * FROM saved_orders WHERE id = ?', [id])
@@ -79,7 +83,7 @@ test('a ticket goes with its lines and leaves the device', async () => {
   const ticket = aTicket({ user_id: userId }) as Ticket
   const modifiers = [{ option_id: 'x', name: 'Extra cheese', price: 500, quantity: 1 }]
   const [first, second] = linesOf(ticket.id, 500, 700)
-  await keep(ticket, [{ ...first!, modifiers: JSON.stringify(modifiers), is_new: 1 }, second!])
+  await save(ticket, [{ ...first!, modifiers: JSON.stringify(modifiers), is_new: 1 }, second!])
 
   setForcedOfflineMode(true)
   expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
@@ -94,59 +98,19 @@ test('a ticket goes with its lines and leaves the device', async () => {
 
 test('what is changed while the ticket is on its way follows it', async () => {
   const ticket = aTicket({ user_id: userId }) as Ticket
-  await keep(ticket, linesOf(ticket.id, 500))
+  const lines = linesOf(ticket.id, 500)
+  await save(ticket, lines)
   const rpc = supabase.rpc.bind(supabase)
   jest.spyOn(supabase, 'rpc').mockImplementationOnce((async (...call: Parameters<typeof rpc>) => {
     const answer = await rpc(...call)
-    await safeExecuteQuery("UPDATE saved_orders SET status = 'completed', updated_at = ? WHERE id = ?", [
-      later,
-      ticket.id,
-    ])
+    await save(ticket, [...lines, ...linesOf(ticket.id, 700)], lines)
     return answer
   }) as never)
-  expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
-  expect(await readLocal(ticket.id)).toMatchObject([{ sync_status: 'pending' }])
   expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 1, itemsSynced: 1 })
-  expect(await readRemote(ticket.id)).toEqual(['completed', 500])
-})
-
-test('a ticket that was completed elsewhere is not reopened and not sent again', async () => {
-  const { ticket, items } = await openRemotely(500)
-  await supabase.from('saved_orders').update({ status: 'completed' }).eq('id', ticket.id)
-  await keep({ ...ticket, updated_at: later }, [...items, ...linesOf(ticket.id, 700)])
-  expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
-  expect(await readLocal(ticket.id)).toMatchObject([{ sync_status: 'conflict' }])
-
-  const rpc = jest.spyOn(supabase, 'rpc')
-  expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
-  expect(rpc).not.toHaveBeenCalled()
-  expect(await readRemote(ticket.id)).toEqual(['completed', 500])
-})
-
-test('what an earlier version has changed leaves alone what another register has added meanwhile', async () => {
-  const { ticket, items } = await openRemotely(500, 700)
-  const list = (lines: object[]) => cacheTicketsWithItems([{ ...ticket, items: lines } as never])
-  await list(items)
-  await keep({ ...ticket, updated_at: later }, [items[0]!, ...linesOf(ticket.id, 900)])
-  const loaded = items.map(({ modifiers: _, ...line }) => line)
-  const both = [...loaded, { ...loaded[0]!, id: randomUUID(), note: 'from elsewhere', total_price: 300 }]
-  const change = { p_ticket: { id: ticket.id }, p_loaded: loaded, p_items: both }
-  await supabase.rpc('save_ticket_with_items', change).throwOnError()
-  // The list of open tickets is read before the push.
-  await list(both)
-  await ticketSyncService.syncPendingTickets()
-  expect(await readRemote(ticket.id)).toEqual(['active', 500, 300, 900])
+  expect(await readLocal(ticket.id)).toMatchObject([{ sync_status: 'pending' }])
+  expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 1, itemsSynced: 2 })
+  expect(await readRemote(ticket.id)).toEqual(['active', 500, 700])
   expect(await readLocal(ticket.id)).toEqual([])
-})
-
-test('lines without a waiting ticket replace those of the backend, which never stands without lines', async () => {
-  const { ticket, items } = await openRemotely(500, 700)
-  await keep(null, [{ ...items[0]!, total_price: 600 }, ...linesOf(ticket.id, 900)])
-  await failNext(userId, 'DELETE', 'saved_order_items', 'drop')
-  expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
-  expect(await readRemote(ticket.id)).toEqual(['active', 600, 700, 900])
-  expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 0, itemsSynced: 2 })
-  expect(await readRemote(ticket.id)).toEqual(['active', 600, 900])
 })
 
 test('an approval that the backend refuses is a conflict; a lost connection is none', async () => {
@@ -183,10 +147,10 @@ test('three requests in one moment are one push', async () => {
 
 test('a ticket saved while a push runs goes right after it', async () => {
   const [first, second] = [aTicket({ user_id: userId }), aTicket({ user_id: userId })] as Ticket[]
-  await keep(first!)
+  await save(first!)
   const rpc = supabase.rpc.bind(supabase)
   jest.spyOn(supabase, 'rpc').mockImplementationOnce((async (...call: Parameters<typeof rpc>) => {
-    await keep(second!)
+    await save(second!)
     ticketSyncService.requestTicketSync()
     await nextMoment()
     expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
@@ -210,7 +174,7 @@ describe('merges and splits made here', () => {
       insertRows(tx, 'pending_ticket_structure_ops', [
         {
           ...{ id: randomUUID(), op_type, created_at, updated_at: created_at },
-          payload: JSON.stringify({ useRpcReplay: true, ...payload }),
+          payload: JSON.stringify(payload),
           ticket_ids: JSON.stringify(ids),
         },
       ]),
@@ -236,8 +200,7 @@ describe('merges and splits made here', () => {
       ...source.ticket,
       ...{ status: 'voided', void_reason_code: 'merged', total_amount: 0, updated_at: longSince },
     })
-    const payload = { targetId: ids[0], sourceId: ids[1], sourceBefore: source, targetBefore: target }
-    await queueOp({ op_type: 'merge', ids: [...ids], payload })
+    await queueOp({ op_type: 'merge', ids: [...ids], payload: { targetId: ids[0], sourceId: ids[1] } })
     return ids
   }
 
@@ -253,80 +216,17 @@ describe('merges and splits made here', () => {
     expect(await readOp()).toMatchObject({ sync_status: 'synced' })
   })
 
-  test('an earlier version has merged tickets that the backend has never seen, and split one of them', async () => {
-    const [target, source, part] = [1, 2, 3].map(
-      () => aTicket({ user_id: userId, updated_at: longSince }) as Ticket,
-    ) as [Ticket, Ticket, Ticket]
-    const [cake, tea] = [linesOf(target.id, 500), linesOf(source.id, 700)]
-    const useRpcReplay = false
-    const merge = {
-      ...{ useRpcReplay, targetId: target.id, sourceId: source.id },
-      ...{ targetBefore: { ticket: target, items: cake }, sourceBefore: { ticket: source, items: tea } },
-    }
-    const split = {
-      ...{
-        useRpcReplay,
-        ticketId: target.id,
-        newTicketId: part.id,
-        moves: [{ id: cake[0]!.id, quantity: 2 }],
-      },
-      sourceBefore: { ticket: target, items: [...cake, ...tea] },
-    }
-    await keep(target, [{ ...tea[0]!, saved_order_id: target.id }])
-    await keep({ ...source, ...{ status: 'voided', void_reason_code: 'merged', total_amount: 0 } })
-    await keep(part, linesOf(part.id, 500))
-    await queueOp({ op_type: 'merge', ids: [target.id, source.id], payload: merge })
-    await queueOp({ op_type: 'split', ids: [target.id, part.id], payload: split })
-    await ticketSyncService.syncPendingTickets()
-    expect(await readRemote(target.id)).toEqual(['active', 700])
-    expect(await readRemote(source.id)).toEqual(['voided'])
-    expect(await readRemote(part.id)).toEqual(['active', 500])
-    expect(await executeSelectQuery('SELECT id FROM saved_orders')).toEqual([])
-  })
-
-  test('a round that an earlier version has kept before a merge goes with it, and takes nothing of others', async () => {
-    const [target, source] = [await openRemotely(500), await openRemotely(700)]
-    const list = () =>
-      cacheTicketsWithItems([target, source].map(({ ticket, items }) => ({ ...ticket, items })) as never)
-    await list()
-    // It gave every line a new id at each save.
-    const ordered = linesOf(target.ticket.id, 500, 900)
-    const targetBefore = { ticket: target.ticket, items: ordered }
-    const sourceBefore = { ticket: { ...source.ticket, sync_status: null }, items: source.items }
-    const merged = { updated_at: longSince, void_reason_code: 'merged', total_amount: 0 }
-    await keep({ ...target.ticket, updated_at: longSince }, [
-      ...ordered,
-      { ...source.items[0]!, saved_order_id: target.ticket.id },
-    ])
-    await keep({ ...source.ticket, ...merged, status: 'voided' })
-    const ids = [target.ticket.id, source.ticket.id]
-    const merge = { targetId: ids[0], sourceId: ids[1], targetBefore, sourceBefore, useRpcReplay: false }
-    await queueOp({ op_type: 'merge', ids, payload: merge })
-    const elsewhere = { id: randomUUID(), saved_order_id: target.ticket.id, total_price: 300, note: 'late' }
-    await supabase.from('saved_order_items').insert(elsewhere).throwOnError()
-    target.items.push({ ...target.items[0]!, ...elsewhere })
-    await list()
-
-    await ticketSyncService.syncPendingTickets()
-    const [status, ...totals] = (await readRemote(ids[0]!))!
-    expect([status, ...totals.sort()]).toEqual(['active', 300, 500, 700, 900])
-    expect(await readRemote(ids[1]!)).toEqual(['voided'])
-    expect(await executeSelectQuery('SELECT id FROM saved_orders')).toEqual([])
-  })
-
   test('a ticket that was charged here after the merge is completed there', async () => {
     const [target] = await mergeOffline()
-    await safeExecuteQuery("UPDATE saved_orders SET status = 'completed', updated_at = ? WHERE id = ?", [
-      later,
-      target,
-    ])
-    expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 3, itemsSynced: 2 })
+    const paid = { ticketId: target, paymentId: 1, completedBy: null }
+    await writeTransaction((tx) => keepTicketCompletion(tx, paid))
+    expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 3, itemsSynced: 0 })
     expect(await readRemote(target)).toEqual(['completed', 500, 700])
   })
 
   test('without an answer its tickets wait, and so does a later split of one of them', async () => {
     const [target, source] = await mergeOffline()
-    const payload = { ticketId: target, newTicketId: randomUUID(), moves: [{}], useRpcReplay: false }
+    const payload = { ticketId: target, newTicketId: randomUUID(), moves: [{}] }
     await queueOp({ op_type: 'split', ids: [target, payload.newTicketId], payload, created_at: later })
     await failNext(userId, 'POST', 'rpc/merge_tickets', 'drop')
     expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)

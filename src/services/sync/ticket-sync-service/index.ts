@@ -1,7 +1,4 @@
 import { refreshTickets } from '@/services/domain/cart/ticket-caches'
-import { forgetCompletion, listPendingCompletions } from '@/services/domain/ticket-service/completion'
-import { retireCopies } from '@/services/domain/ticket-service/copies'
-import { logOlderCopies } from '@/services/domain/ticket-service/older-copies'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
 import { isRefusal, pushInOrder } from '@/services/platform/push-pending'
@@ -16,8 +13,6 @@ import { supabase } from '@/services/platform/supabase'
 
 import { pushOutbox } from '@/services/sync/outbox-push'
 import { messageOf } from '@/utils/errors'
-import { toLineRecord } from '@/services/domain/ticket-service/line-records'
-import { dropCopies, readTicketCopy, saveTicket, settleCopy, shelveCopies } from './copies'
 import { tellNotices } from './notices'
 import { replayTicketChanges } from './replay'
 
@@ -63,61 +58,6 @@ async function syncPendingTicketActionEvents(): Promise<void> {
   )
 }
 
-/** Completions that an earlier version has left without a change in the log. */
-const syncPendingCompletions = async (): Promise<number> =>
-  pushInOrder(
-    await listPendingCompletions(),
-    async ({ id, total_amount, ...completion }) => {
-      const total = total_amount !== null && { total_amount }
-      const { error } = await supabase
-        .from('saved_orders')
-        .update({ ...completion, ...total, status: 'completed', updated_at: completion.completed_at })
-        .eq('id', id)
-        .neq('status', 'completed')
-      if (error) throw error
-      await forgetCompletion(id)
-    },
-    async ({ id }, error) => console.error('[TicketSyncService] Failed to complete ticket:', id, error),
-  )
-
-/** Answers the number of lines that went with the ticket; null when its copy stays, to be sent again. */
-async function syncTicket(id: string): Promise<number | null> {
-  const copy = await readTicketCopy(id)
-  if (copy.ticket?.sync_status !== 'pending') return null
-  try {
-    await saveTicket(copy.ticket, copy.items)
-  } catch (error) {
-    // Completed or voided elsewhere: the backend will never take this copy.
-    if (isRefusal(error) && messageOf(error).startsWith('Ticket is already')) {
-      await settleCopy(copy, id, shelveCopies)
-      await log('warn', `Ticket ${id} was closed elsewhere`, error)
-    }
-    throw error
-  }
-  if (await settleCopy(copy, id, retireCopies)) return copy.items.length
-  await log('info', `Deferred remove for ticket ${id}: local state advanced during sync`)
-  return null
-}
-
-/** Replaces the backend's lines of a ticket by those of this device. Answers how many there are. */
-async function syncItemsForTicket(id: string): Promise<number> {
-  const copy = await readTicketCopy(id)
-  if (copy.items.length === 0) return 0
-  // New lines first: cut off in between, the ticket has too many lines until the next push, but never none.
-  const written = await supabase
-    .from('saved_order_items')
-    .upsert(copy.items.map((line) => toLineRecord(line, copy.ticket)))
-  if (written.error) throw written.error
-  const kept = copy.items.map((line) => line.id).join()
-  const removed = await supabase
-    .from('saved_order_items')
-    .delete()
-    .eq('saved_order_id', id)
-    .not('id', 'in', `(${kept})`)
-  if (removed.error) throw removed.error
-  return (await settleCopy(copy, id, dropCopies)) ? copy.items.length : 0
-}
-
 /** Sends the tickets of this device to the backend and then forgets them here. */
 export class TicketSyncService {
   private isSyncing = false
@@ -150,8 +90,6 @@ export class TicketSyncService {
     // Without a session the backend refuses everything, and a refused event is never sent again.
     if (!(await this.isOnline()) || !(await ensureOnlineSupabaseSession())) return
     await ensureDatabaseReady()
-    await logOlderCopies()
-    result.ticketsSynced += await syncPendingCompletions()
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])
     const { tickets: replayed, items, locked, notices } = await replayTicketChanges()
@@ -161,38 +99,6 @@ export class TicketSyncService {
     tellNotices(notices)
     this.retrySoon(locked.size > 0)
     await syncPendingTicketActionEvents()
-
-    // A copy carries its count of bills. Sent ahead of the event of one of them, that bill would count twice.
-    const tickets = await executeSelectQuery<{ id: string }>(
-      `SELECT id FROM saved_orders WHERE sync_status = 'pending' AND is_logged = 0 AND id NOT IN
-         (SELECT ticket_id FROM ticket_action_events WHERE sync_status = 'pending' AND action = 'bill_print')
-       ORDER BY rowid`,
-    )
-    if (tickets.length > 0) await log('info', `Syncing ${tickets.length} pending tickets`)
-    await pushInOrder(
-      tickets.filter(({ id }) => !locked.has(id)),
-      async ({ id }) => {
-        const items = await syncTicket(id)
-        if (items === null) return
-        result.ticketsSynced++
-        result.itemsSynced += items
-      },
-      async ({ id }, error) => console.error('[TicketSyncService] Failed to sync ticket:', id, error),
-    )
-
-    const withLines = await executeSelectQuery<{ id: string }>(
-      `SELECT saved_order_id AS id FROM saved_order_items AS line
-       WHERE sync_status = 'pending' AND NOT EXISTS
-         (SELECT 1 FROM saved_orders WHERE id = line.saved_order_id AND sync_status = 'pending')
-       GROUP BY saved_order_id ORDER BY min(line.rowid)`,
-    )
-    await pushInOrder(
-      withLines.filter(({ id }) => !locked.has(id)),
-      async ({ id }) => {
-        result.itemsSynced += await syncItemsForTicket(id)
-      },
-      async ({ id }, error) => console.error('[TicketSyncService] Error syncing items:', id, error),
-    )
 
     const { ticketsSynced, itemsSynced } = result
     if (ticketsSynced + itemsSynced > 0)

@@ -81,11 +81,11 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
       return { bundles, notice: hasMoved(answer) ? () => noticeOfUnseenLines(answer) : undefined }
     },
 
-    async merge({ targetId, sourceId, voidedBy }, id) {
+    async merge({ targetId, sourceId, voidedBy, joined }, id) {
       const answer = (await call(
         supabase.rpc('merge_tickets', {
           ...{ p_target_id: targetId, p_source_id: sourceId, p_voided_by: voidedBy },
-          p_change_id: id,
+          ...{ p_change_id: id, p_joined: joined },
         }),
       )) as Record<'target' | 'source', TicketBundle>
       return { bundles: [answer.target, answer.source] }
@@ -131,12 +131,7 @@ async function settle(tx: SqliteConnection, op: TicketStructureOp, ids: readonly
   for (const id of ids) {
     if (await hasWaitingChange(tx, id)) continue
     await tx.run('DELETE FROM pending_ticket_completions WHERE id = ?', [id])
-    // One from before there was a log goes whole, unless nobody has worked on it since its merge or split.
-    const isSent = await tx.first(
-      'SELECT 1 FROM saved_orders WHERE id = ? AND (is_logged = 1 OR updated_at = ?)',
-      [id, op.created_at],
-    )
-    if (isSent) await deleteTickets(tx, outbox, [id])
+    await deleteTickets(tx, outbox, [id])
   }
 }
 

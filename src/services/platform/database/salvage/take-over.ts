@@ -6,7 +6,7 @@ import { isDiskFull } from '../damage'
 import { insertRows, type Row } from '../rows'
 import { listTablePages } from './pages'
 import { sortIntoTables } from './tables'
-import { type BrokenRecord, groupBy, takeBrokenSales, takeBrokenTickets, type Tables } from './whole-records'
+import { type BrokenRecord, dropStrayLines, groupBy, takeBrokenSales, type Tables } from './whole-records'
 
 export type { BrokenRecord }
 
@@ -89,7 +89,8 @@ const countWaiting = (tables: Tables, ...names: string[]) =>
 /** Fills a new file, within the transaction that makes its tables, with what can be read of a damaged one. */
 export async function takeOver(tx: SqliteConnection, file: Uint8Array, log?: Uint8Array): Promise<Salvage> {
   const tables = sortIntoTables(listTablePages(file, log), createNeed(new Date()))
-  const broken = [...takeBrokenSales(tables), ...takeBrokenKeptSales(tables), ...takeBrokenTickets(tables)]
+  const broken = [...takeBrokenSales(tables), ...takeBrokenKeptSales(tables)]
+  dropStrayLines(tables)
   for (const [name, rows] of tables) {
     if (rows.length > 0) await insertReadable(tx, name, rows)
   }

@@ -1,5 +1,4 @@
 import { parseJsonRecord } from '@/utils/json'
-import { toCents } from '@/utils/money'
 
 import type { Row } from '../rows'
 
@@ -72,26 +71,12 @@ export function takeBrokenSales(tables: Tables): BrokenRecord[] {
   ] as BrokenRecord[]
 }
 
-/**
- * Lines without their ticket go, and so does a ticket that would be sent whole although lines of it are missing: the
- * backend would take them off. What the log tells of a ticket is sent without its copy.
- */
-export function takeBrokenTickets(tables: Tables): BrokenRecord[] {
-  const lines = groupBy(tables.get('saved_order_items') ?? [], 'saved_order_id')
-  const linesOf = ({ id }: Row) => lines.get(String(id)) ?? []
-  const isWhole = (ticket: Row) =>
-    ticket.is_logged === 1 ||
-    ticket.sync_status !== 'pending' ||
-    toCents(sumOf(linesOf(ticket)) - Number(ticket.discount_amount)) === toCents(Number(ticket.total_amount))
-  const tickets = tables.get('saved_orders') ?? []
-  const kept = tickets.filter(isWhole)
-  tables.set('saved_orders', kept)
-  tables.set('saved_order_items', kept.flatMap(linesOf))
-  return tickets
-    .filter((ticket) => !isWhole(ticket))
-    .map(({ ticket_name, total_amount, created_at }) => ({
-      name: ticket_name,
-      amount: total_amount,
-      made_at: created_at,
-    })) as BrokenRecord[]
+/** Lines without their ticket go. What a ticket lacks the backend has, or hears from the log. */
+export function dropStrayLines(tables: Tables): void {
+  const tickets = new Set(tables.get('saved_orders')?.map(({ id }) => id))
+  const lines = tables.get('saved_order_items') ?? []
+  tables.set(
+    'saved_order_items',
+    lines.filter(({ saved_order_id }) => tickets.has(saved_order_id)),
+  )
 }

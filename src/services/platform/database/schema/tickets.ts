@@ -72,11 +72,8 @@ export const ticketTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
       table_id: 'TEXT',
-      // 1 = all that was changed stands among the waiting changes. Otherwise the copy is sent whole.
-      is_logged: 'INTEGER DEFAULT 0',
     },
     later: [
-      'is_logged',
       'ticket_code',
       'ticket_source',
       'void_reason_code',
