@@ -1,5 +1,5 @@
 import { allTables } from '@/services/platform/database/schema'
-import type { Table } from '@/services/platform/database/schema/table'
+import { isAddable, type Table } from '@/services/platform/database/schema/table'
 
 import type { Row } from '../rows'
 import type { PageReader, StoredRow, StoredValue } from './pages'
@@ -35,8 +35,9 @@ function isPossible(column: string, declaration: string, value: StoredValue | un
 }
 
 /** Null when the values cannot be a row of the table. */
-function toRow({ rowid, values }: StoredRow, { columns, later = [] }: Table, order: string[]): Row | null {
-  if (values.length > order.length || values.length < order.length - later.length) return null
+function toRow({ rowid, values }: StoredRow, { columns }: Table, order: string[]): Row | null {
+  const isShort = order.slice(values.length).some((column) => !isAddable(columns[column]!))
+  if (values.length > order.length || isShort) return null
   const row: Row = {}
   for (const [index, column] of order.entries()) {
     const value = columns[column] === 'INTEGER PRIMARY KEY' ? rowid : values[index]

@@ -28,15 +28,6 @@ export const catalogTables: Table[] = [
       recipe_id: 'TEXT',
       recipe_auto_deplete: 'INTEGER DEFAULT 0',
     },
-    later: [
-      'tile_color',
-      'track_stock',
-      'is_taxable',
-      'department_id',
-      'location_id',
-      'recipe_id',
-      'recipe_auto_deplete',
-    ],
     indexes: { idx_pos_items_location: 'location_id, is_active' },
   },
   {
@@ -62,10 +53,6 @@ export const catalogTables: Table[] = [
       gtin: 'TEXT',
       expiry_date: 'TEXT',
     },
-    later: [
-      ...['barcode', 'cost_price', 'track_stock', 'unit_id', 'recipe_id', 'cost_mode'],
-      ...['sku', 'gtin', 'expiry_date'],
-    ],
     indexes: { idx_pos_variations_item: 'item_id, is_active' },
   },
   {
@@ -87,7 +74,6 @@ export const catalogTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       department_id: 'TEXT',
     },
-    later: ['tile_color', 'image_url', 'tile_label', 'location_id', 'sync_status', 'department_id'],
     indexes: { idx_pos_categories_location: 'location_id, is_active' },
   },
   {
@@ -105,7 +91,6 @@ export const catalogTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       tile_color: 'TEXT',
     },
-    later: ['location_id', 'is_default', 'sync_status', 'tile_color'],
     indexes: { idx_pos_departments_location: 'location_id, is_active' },
   },
   {
@@ -125,7 +110,6 @@ export const catalogTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
     },
-    later: ['type'],
   },
   {
     name: 'pos_modifier_options',
@@ -183,7 +167,6 @@ export const catalogTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       track_stock: 'INTEGER DEFAULT 0',
     },
-    later: ['category', 'precision', 'location_id', 'is_system', 'is_active', 'sync_status', 'track_stock'],
   },
   {
     name: 'pos_discounts',
@@ -252,7 +235,6 @@ export const catalogMetadataTables: Table[] = [
       discount_count: 'INTEGER NOT NULL',
       read_to: 'TEXT',
     },
-    later: ['read_to'],
   },
   { name: 'catalog_touched', columns: { id: 'TEXT PRIMARY KEY' } },
 ]

@@ -43,7 +43,6 @@ export const expenseTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
     },
-    later: ['expense_type'],
   },
   {
     name: 'pos_expense_payments',

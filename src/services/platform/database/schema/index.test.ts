@@ -1,7 +1,7 @@
 import { connect } from '@/services/platform/device/sqlite-connection'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { openHandle } from '@/services/platform/device/sqlite.node'
-import { createTables } from './index'
+import { allTables, createTables } from './index'
 
 let database: SqliteConnection
 
@@ -33,15 +33,8 @@ test('a file of an earlier version keeps its rows and gains what it lacks', asyn
     CREATE TABLE customers (id TEXT PRIMARY KEY, first_name TEXT);
   `)
   await createTables(database)
-  const added = [
-    'tile_color',
-    'is_taxable',
-    'department_id',
-    'location_id',
-    'recipe_id',
-    'recipe_auto_deplete',
-  ]
-  expect(await columnsOf('pos_items')).toEqual(['id', 'name', 'is_active', 'track_stock', ...added])
+  const all = Object.keys(allTables.find(({ name }) => name === 'pos_items')!.columns)
+  expect((await columnsOf('pos_items')).sort()).toEqual(all.sort())
   expect(await columnsOf('customers')).toContain('location_id')
   expect(await database.first('SELECT * FROM payments')).toMatchObject({
     id: 7,

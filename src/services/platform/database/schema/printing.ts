@@ -20,7 +20,6 @@ export const printingTables: Table[] = [
       // Who has signed out since.
       user_id: 'TEXT',
     },
-    later: ['ordered', 'dishes', 'user_id'],
   },
   // What this register has printed of a ticket, and what was saved here and left out: it may be asked for again by hand.
   {
@@ -49,6 +48,5 @@ export const printingTables: Table[] = [
       seen_at: 'TEXT NOT NULL',
       is_open: 'INTEGER NOT NULL DEFAULT 0',
     },
-    later: ['is_open'],
   },
 ]

@@ -34,7 +34,6 @@ export const salesTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       location_id: 'TEXT',
     },
-    later: ['location_id'],
   },
   // Sales recorded on the device; the sync pushes them.
   {
@@ -81,24 +80,6 @@ export const salesTables: Table[] = [
       // A sale that is read from a damaged file is whole only with as many.
       line_count: 'INTEGER',
     },
-    later: [
-      'line_count',
-      'sale_id',
-      'missing_links',
-      'location_id',
-      'team_member_id',
-      'sync_status',
-      'discount_amount',
-      'discount_id',
-      'provider_reference',
-      'provider_metadata',
-      'status_reason',
-      'shift_log_id',
-      'client_txn_id',
-      'sync_attempts',
-      'last_sync_error',
-      'last_sync_attempt_at',
-    ],
     indexes: {
       idx_payments_sync: 'sync_status',
       idx_payments_missing_links: 'missing_links',
@@ -134,19 +115,6 @@ export const salesTables: Table[] = [
       metadata: 'TEXT',
       discount_id: 'TEXT',
     },
-    later: [
-      'discount_id',
-      'location_id',
-      'discount_amount',
-      'tax_amount',
-      'tax_details',
-      'modifiers',
-      'notes',
-      'metadata',
-      'sync_attempts',
-      'last_sync_error',
-      'last_sync_attempt_at',
-    ],
     indexes: { idx_payment_items_payment: 'payment_id' },
   },
   // The stock ledger: one signed change of one variation a row.
@@ -176,7 +144,6 @@ export const salesTables: Table[] = [
       // What somebody found; `quantity_delta` is by how much this device's stock was off.
       counted: 'INTEGER',
     },
-    later: ['sequence', 'happened_at', 'counted'],
     indexes: {
       idx_inventory_movements_waiting: 'sync_status, variation_id',
       idx_inventory_movements_sequence: 'sequence',
@@ -201,16 +168,6 @@ export const salesTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
     },
-    later: [
-      'business_logo_path',
-      'business_type',
-      'location_type',
-      'address_line_1',
-      'address_line_2',
-      'postal_code',
-      'city',
-      'country_id',
-    ],
   },
 ]
 
@@ -230,7 +187,6 @@ export const logTables: Table[] = [
       refresh_token: 'TEXT',
       expires_at: 'INTEGER',
     },
-    later: ['last_sign_in_at', 'updated_at', 'profile_data', 'access_token', 'refresh_token', 'expires_at'],
   },
   // The outbox of local changes.
   {
@@ -250,7 +206,6 @@ export const logTables: Table[] = [
       sequence: 'INTEGER DEFAULT 0',
       base: 'TEXT',
     },
-    later: ['retry_count', 'last_error', 'last_attempt_at', 'sequence', 'base'],
     indexes: {
       idx_sync_queue_sequence: 'sequence',
       idx_sync_queue_status: 'status, created_at',

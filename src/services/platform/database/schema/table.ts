@@ -5,8 +5,6 @@ export interface Table {
   name: string
   /** In the order of a new file. */
   columns: Record<string, string>
-  /** Columns that files of earlier versions lack, in the order in which they are added. Name every new one here. */
-  later?: string[]
   indexes?: Record<string, string>
   /** Only so many of the newest rows stay, whoever writes them. A file keeps the number that it was first given. */
   mostRows?: number
@@ -25,14 +23,19 @@ export async function readColumns(database: SqliteConnection): Promise<Map<strin
   return columns
 }
 
+/** Whether a file that lacks the column can be given it. */
+export const isAddable = (declaration: string): boolean =>
+  !/PRIMARY KEY|NOT NULL(?!.* DEFAULT )/.test(declaration)
+
 /** Adds what is missing; what is there stays as it is. */
 export async function completeTable(database: SqliteConnection, table: Table, present?: Set<string>) {
-  const { name, columns, later = [], indexes = {}, mostRows } = table
+  const { name, columns, indexes = {}, mostRows } = table
   if (!present) {
     const declarations = Object.entries(columns).map(([column, declaration]) => `${column} ${declaration}`)
     await database.exec(`CREATE TABLE IF NOT EXISTS ${name} (${declarations.join(', ')})`)
   }
-  for (const column of present ? later.filter((one) => !present.has(one)) : []) {
+  const missing = present ? Object.keys(columns).filter((one) => !present.has(one)) : []
+  for (const column of missing) {
     try {
       await database.exec(`ALTER TABLE ${name} ADD COLUMN ${column} ${columns[column]}`)
       logStatement(`Added ${column} column to ${name} table`)

@@ -37,7 +37,6 @@ export const teamTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'synced'",
     },
-    later: ['user_id'],
   },
   {
     name: 'offline_clock_sessions',
@@ -61,14 +60,6 @@ export const teamTables: Table[] = [
       server_synced_at: 'TEXT',
       conflict_status: 'TEXT',
     },
-    later: [
-      'sync_attempts',
-      'last_sync_error',
-      'server_synced_at',
-      'conflict_status',
-      'seen_at',
-      'ends_work',
-    ],
   },
   {
     name: 'offline_shifts',

@@ -73,20 +73,6 @@ export const ticketTables: Table[] = [
       sync_status: "TEXT DEFAULT 'pending'",
       table_id: 'TEXT',
     },
-    later: [
-      'ticket_code',
-      'ticket_source',
-      'void_reason_code',
-      'void_reason_note',
-      'voided_by',
-      'voided_at',
-      'table_id',
-      'bill_print_count',
-      'first_bill_printed_at',
-      'last_bill_printed_at',
-      'last_bill_printed_by',
-      'action_authorization_id',
-    ],
   },
   {
     name: 'saved_order_items',
@@ -112,17 +98,6 @@ export const ticketTables: Table[] = [
       updated_at: 'TEXT',
       sync_status: "TEXT DEFAULT 'pending'",
     },
-    later: [
-      'item_name',
-      'variation_name',
-      'department_id',
-      'department_name',
-      'note',
-      'modifiers',
-      'status',
-      'is_new',
-      'origin_id',
-    ],
   },
   // Tickets that were paid here and not otherwise changed, until the sync has told the backend.
   {
@@ -134,7 +109,6 @@ export const ticketTables: Table[] = [
       notes: 'TEXT NOT NULL',
       total_amount: 'NUMERIC',
     },
-    later: ['total_amount'],
   },
 ]
 
@@ -157,20 +131,6 @@ export const cachedTicketTables: Table[] = [
       cached_at: 'TEXT',
       table_id: 'TEXT',
     },
-    later: [
-      'table_id',
-      'ticket_source',
-      'void_reason_code',
-      'void_reason_note',
-      'voided_by',
-      'voided_at',
-      'voided_by_name',
-      'bill_print_count',
-      'first_bill_printed_at',
-      'last_bill_printed_at',
-      'last_bill_printed_by',
-      'action_authorization_id',
-    ],
     indexes: {
       idx_cached_saved_orders_user_location_status_created: 'user_id, location_id, status, created_at DESC',
       idx_cached_saved_orders_created_by: 'created_by',
@@ -201,7 +161,6 @@ export const cachedTicketTables: Table[] = [
       updated_at: 'TEXT',
       cached_at: 'TEXT',
     },
-    later: ['modifiers', 'origin_id'],
     indexes: { idx_cached_saved_order_items_order: 'saved_order_id' },
   },
 ]
@@ -219,7 +178,6 @@ export const ticketActionTables: Table[] = [
       updated_at: 'TEXT',
       cached_at: 'TEXT NOT NULL',
     },
-    later: ['require_add_items_override'],
   },
   // Ticket actions authorised on this device.
   {
@@ -259,7 +217,6 @@ export const ticketActionTables: Table[] = [
       error_message: 'TEXT',
       refusals: 'INTEGER DEFAULT 0',
     },
-    later: ['refusals'],
     indexes: { idx_pending_ticket_structure_ops_sync_created: 'sync_status, created_at' },
   },
 ]
