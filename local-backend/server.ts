@@ -92,7 +92,11 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
 
     const caller = callerOf(request)
     const fault = faults.take(request.method, url.pathname + url.search, caller?.sub)
-    if (typeof fault === 'number') return json({ message: `Fault ${fault} on demand` }, fault)
+    if (typeof fault === 'number') {
+      const message = `Fault ${fault} on demand`
+      // A refusal with a code is the service's own. One without comes from the platform before it.
+      return json(fault === 400 ? { code: 'P0001', message } : { message }, fault)
+    }
     if (fault) return fault
 
     const [, name = '', version] = url.pathname.split('/')

@@ -20,4 +20,5 @@ export function answerInstead(answers: Answers) {
   return asked
 }
 
-export const aRefusal = (message: string, status = 400) => Response.json({ message }, { status })
+export const aRefusal = (message: string, status = 400) =>
+  Response.json({ code: 'P0001', message }, { status })

@@ -42,12 +42,12 @@ export async function goOnline(): Promise<void> {
   await safeExecuteQuery('DELETE FROM sync_queue')
 }
 
-/** The backend refuses the owner's next request of this kind, or never answers it. */
+/** The owner's next request of this kind is refused by the backend, by the platform before it (403), or never answered. */
 export async function failNext(
   user: string,
   method: string,
   table: string,
-  status: 403 | 'hang' | 'drop' = 403,
+  status: 400 | 403 | 'hang' | 'drop' = 403,
 ): Promise<void> {
   const fault = { user, method, path: `/rest/v1/${table}`, status }
   await fetch(`${backend.url}/test/faults`, { method: 'POST', body: JSON.stringify(fault) })

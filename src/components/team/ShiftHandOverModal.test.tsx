@@ -118,7 +118,7 @@ describe('at the clock button', () => {
     if (how !== 'skipped') {
       const answer =
         how === 'refused'
-          ? Promise.resolve(new Response('{}', { status: 403 }))
+          ? Promise.resolve(Response.json({ code: '42501' }, { status: 403 }))
           : new Promise<never>(() => {})
       jest
         .spyOn(globalThis, 'fetch')

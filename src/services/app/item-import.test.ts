@@ -88,7 +88,7 @@ test('names are matched over the whole tree, the top level first, and a new one 
 })
 
 test('failed rows are told in order, and a refused category costs no item', async () => {
-  await failNext(shop.userId, 'POST', 'pos_categories')
+  await failNext(shop.userId, 'POST', 'pos_categories', 400)
   const tooMany = 'Sand,1,,,99999999999'
   const file = csv(tooMany, '', 'Tea,free', 'Soda,2,Drinks', '').replace('\n', ',item_stock_quantity\n')
   expect(await run(file)).toMatchObject({
@@ -294,7 +294,7 @@ describe('two registers import at once', () => {
 
 describe('with overwrite on, nothing changes after', () => {
   const good = csv('New,1,Drinks')
-  const failing = (method: string, table: string) => () => failNext(shop.userId, method, table)
+  const failing = (method: string, table: string) => () => failNext(shop.userId, method, table, 400)
   const cutOff = async () =>
     (await writeWorkbook([{ name: 'Items', rows: [['item_name'], ['New']] }])).slice(0, 2000)
 

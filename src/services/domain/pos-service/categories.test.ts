@@ -207,7 +207,9 @@ test('a category whose items could not be counted does not look empty', async ()
   jest
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async (url, request) =>
-      String(url).includes('pos_items') ? new Response('{}', { status: 403 }) : send(url, request),
+      String(url).includes('pos_items')
+        ? Response.json({ code: '42501' }, { status: 403 })
+        : send(url, request),
     )
   expect(await getCategoriesWithCounts()).toMatchObject([{ name: 'Drinks', itemCount: 1 }])
 })
