@@ -63,7 +63,7 @@ test('the short form keeps its entries at a failure, then announces one customer
     />,
   )
   await fillNeema()
-  await failNext(shop.userId, 'POST', 'customers')
+  await failNext(shop.userId, 'POST', 'customers', 400)
   await press('Save')
   expect(await answerAlert()).toMatchObject({ message: 'Failed to save customer data' })
   await press('Save')
@@ -109,7 +109,7 @@ test('ticked contacts are imported by name, also those hidden by the search; a f
   for (const name of [/Zawadi/, /Asha/, /Unknown/]) await press(name, 'checkbox')
   await fill('Search contacts...', '765')
   await screen.findByText('1 Contacts Found')
-  await failNext(shop.userId, 'POST', 'customers')
+  await failNext(shop.userId, 'POST', 'customers', 400)
   await press('Import (3)')
   expect(await answerAlert()).toEqual({
     title: 'Import Completed With Errors',

@@ -249,7 +249,7 @@ describe('the import', () => {
     expect(await answerAlert('Cancel')).toMatchObject({ title: 'Overwrite items?' })
     expect(count('stock.csv')).toBe(0)
 
-    await failNext(shop.userId, 'POST', 'rpc/replace_items')
+    await failNext(shop.userId, 'POST', 'rpc/replace_items', 400)
     await pick('New,5')
     await answerAlert('Overwrite')
     expect(await answerAlert()).toEqual({
