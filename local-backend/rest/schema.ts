@@ -1,12 +1,5 @@
 import type { BackendDatabase } from '../database'
-import { relationshipsOf, type Relationship } from './relationships'
-
-export interface Column {
-  name: string
-  type: string
-  /** The expression of its default. */
-  default: string | null
-}
+import { type Column, type Relationship, relationshipsOf, type TableRow } from './foreign-keys'
 
 /** Anything that rows are read from: a table, a view, the answer of a procedure. */
 export interface Relation {
@@ -31,23 +24,6 @@ export interface Schema {
   tables: Map<string, Table>
   relationships: Relationship[]
   procedures: Procedure[]
-}
-
-/** A key of a table: primary, unique or foreign. */
-export interface Key {
-  name: string
-  kind: 'p' | 'u' | 'f'
-  columns: string[]
-  target: string | null
-  target_columns: string[]
-}
-
-export interface TableRow {
-  name: string
-  columns: Column[]
-  keys: Key[]
-  /** What a view reads from. */
-  sources: string[]
 }
 
 const COLUMNS_OF = (relation: string) => `coalesce((

@@ -186,3 +186,14 @@ export interface SplitPartResult {
   paidAt?: string
   teamMemberId?: string
 }
+
+/** What a cart is made of; all the rest follows from it. */
+export interface CartContents extends HeldTicket {
+  /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
+  items: CartLine[]
+  /** What the cart discount takes off now. */
+  discountAmount: number
+  selectedCustomer: AttachedCustomer | null
+  customerNote: string
+  paymentMethod: string
+}

@@ -31,16 +31,6 @@ export interface Books {
 }
 
 /** What a waiter has charged. */
-export interface Charge {
-  by: string
-  ticketId: string
-  units: Units
-  /** Of these, what went from the cart to the guest without a save, and may be on no ticket. */
-  neverSaved: Units
-  /** The waiter was told that it is recorded. */
-  isSure: boolean
-}
-
 type Happened = Pick<Notebook, 'deeds' | 'wordings' | 'charges' | 'splitKinds' | 'labelOf'>
 
 const hasUnits = (units: Units) => Object.keys(units).length > 0

@@ -1,6 +1,15 @@
-import type { Charge } from './audit'
 import type { Deed, Kind, Units, Wording } from './ledger'
 import type { Station } from './station'
+
+export interface Charge {
+  by: string
+  ticketId: string
+  units: Units
+  /** Of these, what went from the cart to the guest without a save, and may be on no ticket. */
+  neverSaved: Units
+  /** The waiter was told that it is recorded. */
+  isSure: boolean
+}
 
 /** What has happened so far: as a story to be read, and as deeds to be checked. */
 export function createNotebook() {

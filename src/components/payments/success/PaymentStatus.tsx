@@ -8,8 +8,8 @@ import { BRAND_ACCENT } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 
-import type { HandedOverPayment, RecordedSale } from '@/services/app/checkout/record-payment'
-import type { Progress } from '@/services/app/checkout/recording'
+import type { Progress, RecordedSale } from '@/services/app/checkout/progress'
+import type { HandedOverPayment } from '@/services/app/checkout/record-payment'
 
 const GREEN = '#34C759'
 const ORANGE = '#FF9500'

@@ -6,7 +6,8 @@ import { giveUpSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore
 
 import { describeCutOff, findUnseen, type KeptHandOver, leaveHandOver, listCutOff } from './kept-hand-over'
 import type { Till } from './pushes/paid-push'
-import { createRecording, type Progress } from './recording'
+import type { Progress } from './progress'
+import { createRecording } from './recording'
 
 const RECORDED = ', is recorded. Do not charge it again.'
 

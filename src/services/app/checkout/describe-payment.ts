@@ -8,7 +8,8 @@ import { mayBeOnline } from '@/services/platform/online'
 import { useAppStore } from '@/store/useAppStore'
 import { withTimeLimit } from '@/utils/time'
 
-import type { HandedOverPayment, RecordedSale } from './record-payment'
+import type { RecordedSale } from './progress'
+import type { HandedOverPayment } from './record-payment'
 import { resolvePaymentServerName } from './server-name'
 
 type Paid = Pick<

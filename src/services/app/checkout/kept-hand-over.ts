@@ -10,7 +10,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
 import { findDuePart, type PartOfSplit } from './pushes/kept-pushes'
 import { findSaleId } from './pushes/sale-id'
-import type { Progress } from './recording'
+import type { Progress } from './progress'
 import { findSplitOfSale } from './split-of-sale'
 import { thisRun } from './this-run'
 

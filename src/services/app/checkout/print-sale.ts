@@ -6,8 +6,8 @@ import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline
 import { queryRecords } from '@/services/platform/database/records'
 import type { CartLine } from '@/types/cart'
 
-import type { HandedOverPayment, RecordedSale } from './record-payment'
-import type { Progress } from './recording'
+import type { Progress, RecordedSale } from './progress'
+import type { HandedOverPayment } from './record-payment'
 import { resolvePaymentServerName } from './server-name'
 
 // What the kitchen gets of a payment, and what is noted of its receipt

@@ -3,7 +3,8 @@ import { checkReceiptExists, saveReceiptRecord } from '@/services/domain/receipt
 import { useAppStore } from '@/store/useAppStore'
 import type { Json } from '@/types/database'
 
-import type { HandedOverPayment, RecordedSale } from './record-payment'
+import type { RecordedSale } from './progress'
+import type { HandedOverPayment } from './record-payment'
 
 /** The automatic record of a sale, once for each payment. One that only this device knows gets none. Answers its id. */
 export async function saveReceiptRecordToDatabase(

@@ -18,6 +18,7 @@ import { findSplit, hasPartLeft, type SplitPayment, useSplitPaymentStore } from 
 import type { readPaymentSuccessParams } from './payment-success-params'
 import { isPartDue, type PartOfSplit } from './pushes/kept-pushes'
 import type { KeptHandOver } from './kept-hand-over'
+import type { RecordedSale } from './progress'
 import { waitForSnippePayment } from './snippe-payment'
 
 /** A payment as the payment screens hand it over. */
@@ -27,18 +28,6 @@ export type HandedOverPayment = ReturnType<typeof readPaymentSuccessParams> &
     /** Of one that an earlier run was to record. */
     circumstances?: Pick<SaleDetails, 'origin' | 'takenAt' | 'attribution' | 'isMoneyTaken'>
   }
-
-/** A recorded sale as a whole. With a split that is more than the part that was paid last. */
-export interface RecordedSale {
-  /** Null when it was recorded earlier and cannot be found now. */
-  payment: RecordedPayment | null
-  /** As receipts show it. */
-  reference: string
-  amount: number
-  paymentMethod: string
-  /** The sale goes on: only a part of it was paid twice. */
-  isPart?: boolean
-}
 
 type OnKept = (sale: RecordedSale) => void
 

@@ -21,7 +21,8 @@ import { until } from '@test/until'
 import { takeUpPayments } from './cut-off-payments'
 import { findHandOver, keepHandOver, type KeptHandOver } from './kept-hand-over'
 import type { PaymentSuccessParams } from './payment-success-params'
-import { createRecording, type Progress } from './recording'
+import type { Progress } from './progress'
+import { createRecording } from './recording'
 
 let owner: string
 let soda: Soda

@@ -23,18 +23,11 @@ import {
 import { ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
 import { saveReceiptRecordToDatabase } from './receipt-record'
-import { type HandedOverPayment, recordPayment, type RecordedSale } from './record-payment'
+import type { Progress, RecordedSale } from './progress'
+import { type HandedOverPayment, recordPayment } from './record-payment'
 import { openSnippeCheckout } from './snippe-payment'
 import { thisRun } from './this-run'
 import { markPushesSurplus } from './pushes/kept-pushes'
-
-export interface Progress {
-  step: 'recording' | 'part paid' | 'recorded' | 'failed'
-  /** First as this device has kept it, then with the backend's number if that has answered. */
-  sale?: RecordedSale
-  /** Of the sale's automatic receipt record. */
-  receiptId?: string
-}
 
 interface Surroundings {
   cart: CartStore

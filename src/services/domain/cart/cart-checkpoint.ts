@@ -1,6 +1,7 @@
-import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import type { StoreApi } from 'zustand/vanilla'
 
-import type { CartContents, CartStore } from './cart-store'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
+import type { CartContents } from '@/types/cart'
 
 /** A burst of taps costs one write. */
 const CHECKPOINT_DELAY_MS = 250
@@ -33,8 +34,10 @@ export function saveCartCheckpoint(cart: Omit<CartCheckpoint, 'version' | 'updat
   kvStorage.setJSON(keyOf(userId, locationId), { ...cart, version: 1, updatedAt: Date.now() })
 }
 
+type Cart = Pick<StoreApi<CartContents>, 'getState' | 'subscribe'>
+
 /** Gives the function that stops it. */
-export function keepCartCheckpoint(cart: CartStore, userId: string, locationId: string): () => void {
+export function keepCartCheckpoint(cart: Cart, userId: string, locationId: string): () => void {
   const save = () => {
     const held = cart.getState()
     saveCartCheckpoint({

@@ -9,14 +9,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type {
-  AttachedCustomer,
-  CartCustomer,
-  CartDiscount,
-  CartLine,
-  CartLineModifier,
-  HeldTicket,
-} from '@/types/cart'
+import type { CartContents, CartCustomer, CartDiscount, CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -29,17 +22,6 @@ import { forgetPaymentContexts } from './kept-payment-context'
 import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 export const CART_CLEARED_EVENT = 'CART_CLEARED'
-
-/** What a cart is made of; all the rest follows from it. */
-export interface CartContents extends HeldTicket {
-  /** In the order in which they were added. Lines that a change leaves alone stay the same objects. */
-  items: CartLine[]
-  /** What the cart discount takes off now. */
-  discountAmount: number
-  selectedCustomer: AttachedCustomer | null
-  customerNote: string
-  paymentMethod: string
-}
 
 interface CartTotals {
   /** What `discountAmount` is worked out from whenever the lines change. */

@@ -1,0 +1,22 @@
+import type { RecordedPayment } from '@/services/domain/payments/payment-record'
+
+/** A recorded sale as a whole. With a split that is more than the part that was paid last. */
+export interface RecordedSale {
+  /** Null when it was recorded earlier and cannot be found now. */
+  payment: RecordedPayment | null
+  /** As receipts show it. */
+  reference: string
+  amount: number
+  paymentMethod: string
+  /** The sale goes on: only a part of it was paid twice. */
+  isPart?: boolean
+}
+
+/** How far a payment's recording has come. */
+export interface Progress {
+  step: 'recording' | 'part paid' | 'recorded' | 'failed'
+  /** First as this device has kept it, then with the backend's number if that has answered. */
+  sale?: RecordedSale
+  /** Of the sale's automatic receipt record. */
+  receiptId?: string
+}
