@@ -110,7 +110,7 @@ test.each(Object.keys(files))('%s: cut off, imported, and imported again, it is 
   expect((await run()).failed).toBeGreaterThan(0)
   cut.mockRestore()
   expect(await run()).toMatchObject({ total: ROWS })
-  expect(await run()).toMatchObject({ success: 0, failed: ROWS })
+  expect(await run()).toMatchObject({ success: 0, failed: 0, knownItems: { length: ROWS } })
 
   const fields =
     'name, category:pos_categories(name), variations:pos_variations(price, barcode, stock_quantity)'

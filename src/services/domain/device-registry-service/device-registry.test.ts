@@ -14,7 +14,7 @@ let warn: jest.SpyInstance
 
 const rows = async () => (await supabase.from('pos_devices').select()).data
 const refuseWith = (error: object) =>
-  answerInstead({ 'POST /rest/v1/pos_devices': Response.json(error, { status: 400 }) })
+  answerInstead({ 'POST /rest/v1/pos_devices': Response.json({ code: '', ...error }, { status: 400 }) })
 
 beforeEach(async () => {
   userId = await signInNewOwner()
