@@ -5,6 +5,7 @@ import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { readTaxCopies } from '@/services/domain/tax-service'
 import { showAlert } from '@/services/platform/device/alert'
+import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 import { useAppStore } from '@/store/useAppStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTicketStore } from '@/store/useTicketStore'
@@ -25,7 +26,10 @@ const SKIPPED = { duplicate: 'Ticket was already sent to printer.', 'nothing-to-
 
 export async function requirePrinter(): Promise<boolean> {
   if (await ThermalPrinterService.hasConnectedPrinter()) return true
-  showAlert('No Printer Connected', 'Please connect a thermal printer before printing.')
+  showAlert(
+    'No Printer Connected',
+    printersUnavailableReason ?? 'Please connect a thermal printer before printing.',
+  )
   return false
 }
 

@@ -61,8 +61,8 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
   }
 }
 
-function describeChange({ before, now, quantity }: DishChange): string[] {
-  const line = now ?? before.line
+function describeChange({ ticket, before, now, quantity }: DishChange): string[] {
+  const line = now ?? before.line ?? ticket.items.find(({ id }) => id === before.id)
   if (!line) return [`${quantity} less of a dish`]
   const item = ticketItemToCartItem(line)
   // The kitchen has served it, or another register prints for its department.

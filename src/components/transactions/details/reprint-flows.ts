@@ -6,6 +6,7 @@ import {
   printStoredReceipt,
 } from '@/services/domain/transactions/reprints'
 import { showAlert } from '@/services/platform/device/alert'
+import { printersUnavailableReason } from '@/services/platform/device/printer-support'
 import { sharePdf } from '@/services/platform/device/print'
 import type { TransactionRecord } from '@/types/transaction'
 import { messageOf } from '@/utils/errors'
@@ -47,7 +48,10 @@ export async function handleReprintReceipt(payment: TransactionRecord): Promise<
   const record = { reprint_method: 'thermal_printer', print_source }
   try {
     if (!(await ThermalPrinterService.hasConnectedPrinter())) {
-      offerPdf('No Printer Connected', 'Please connect a thermal printer first, or print as PDF instead.')
+      offerPdf(
+        'No Printer Connected',
+        printersUnavailableReason ?? 'Please connect a thermal printer first, or print as PDF instead.',
+      )
       return false
     }
     await printStoredReceipt(payment, {
@@ -87,7 +91,8 @@ export async function handlePrintReceipt(payment: TransactionRecord): Promise<bo
     if (!(await ThermalPrinterService.hasConnectedPrinter())) {
       showAlert(
         'No Printer Connected',
-        'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
+        printersUnavailableReason ??
+          'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
       )
       return false
     }

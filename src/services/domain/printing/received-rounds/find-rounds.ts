@@ -51,6 +51,29 @@ type KnownLines = ReadonlyMap<string, KnownLine>
 /** What is asked for beside the dish. Its ids go when the catalog loses it. */
 const wishOf = (what: string) => what.split('|').slice(2).join('|')
 
+const findWishChange = (ticket: TicketWithItems, before: KnownLine, line: TicketLine): DishChange[] =>
+  before.ticketId !== ticket.id || wishOf(before.what) === wishOf(lineMergeKey(line))
+    ? []
+    : [{ ticket, before, now: line, quantity: line.quantity }]
+
+/** What others have changed of a line that was just printed here, before any look saw it. */
+export function findEarlyChanges(
+  ticket: TicketWithItems,
+  before: KnownLine,
+  line: TicketLine,
+  tickets: readonly TicketWithItems[],
+): DishChange[] {
+  // Some may only have been split off.
+  const parts = tickets.flatMap(({ items }) => items.filter(({ origin_id }) => origin_id === line.id))
+  const left = [line, ...parts].reduce((sum, { quantity }) => sum + quantity, 0)
+  const fewer = withoutNoise(before.quantity - left)
+  const isLess = before.ticketId === ticket.id && fewer > 0
+  return [
+    ...findWishChange(ticket, before, line),
+    ...(isLess ? [{ ticket, before, now: null, quantity: fewer }] : []),
+  ]
+}
+
 /** Tickets between which lines have moved since the last look are one family. Answers a name for that of each ticket. */
 function findFamilies(
   known: KnownLines,
@@ -152,10 +175,7 @@ export function findRounds(
   const changes = open.flatMap((ticket) =>
     ticket.items.flatMap((line): DishChange[] => {
       const before = known.get(line.id)
-      const isSame = !before || wishOf(before.what) === wishOf(lineMergeKey(line))
-      return isSame || before.ticketId !== ticket.id
-        ? []
-        : [{ ticket, before, now: line, quantity: line.quantity }]
+      return before ? findWishChange(ticket, before, line) : []
     }),
   )
   const quantities = new Map(tickets.flatMap(({ items }) => items.map(({ id, quantity }) => [id, quantity])))

@@ -13,7 +13,14 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { TicketSaveInput, TicketWithItems } from '@/types/ticket'
 import { distinct } from '@/utils/distinct'
 
-import { type DishChange, findRounds, type KnownLine, type Round, toKnownLines } from './find-rounds'
+import {
+  type DishChange,
+  findEarlyChanges,
+  findRounds,
+  type KnownLine,
+  type Round,
+  toKnownLines,
+} from './find-rounds'
 import { isOwnChange } from './own-changes'
 import { forgetKnown, pruneKnown, readKnown, type Starts, writeClosed, writeKnown, writeStart } from './table'
 
@@ -29,7 +36,13 @@ interface Memory {
   lines: Map<string, KnownLine>
   /** When each paid ticket was last changed, as it was looked at. */
   paid: Map<string, string>
+  /** What was printed here, until a look sees it. */
+  own: Map<string, KnownLine>
 }
+
+const emptyMemory = (): Memory => ({
+  ...{ starts: new Map(), lines: new Map(), paid: new Map(), own: new Map() },
+})
 
 let memory: Memory | null = null
 resetAtSignOut(() => void (memory = null))
@@ -45,7 +58,7 @@ const recordOf = (ticket: TicketWithItems) => [ticketMark(ticket.id), ...toKnown
 async function recall(tickets: readonly TicketWithItems[], locationId: string): Promise<Memory> {
   if (memory) return memory
   const { starts, lines } = await readKnown()
-  const recalled = { starts, lines: new Map(lines.map((line) => [line.id, line])), paid: new Map() }
+  const recalled = { ...emptyMemory(), starts, lines: new Map(lines.map((line) => [line.id, line])) }
   memory = recalled
   const startedAt = starts.get(locationId)
   if (startedAt !== undefined) {
@@ -113,6 +126,20 @@ async function findClosedSince(
   }
 }
 
+function takeEarlyChanges(
+  openTickets: readonly TicketWithItems[],
+  tickets: readonly TicketWithItems[],
+  { lines, own }: Memory,
+): DishChange[] {
+  return openTickets.flatMap((ticket) =>
+    ticket.items.flatMap((line) => {
+      const printed = own.get(line.id)
+      own.delete(line.id)
+      return printed && !lines.has(line.id) ? findEarlyChanges(ticket, printed, line, tickets) : []
+    }),
+  )
+}
+
 /** Of a round, what other registers have added. */
 function withoutOwn({ ticket, lines, isFirst }: Round): Round {
   const { takeOwnUnits } = useLocalTicketPrintGuardStore.getState()
@@ -142,7 +169,7 @@ export const writeOwnUnits =
   ({ id, locationId, items }: Pick<TicketSaveInput, 'id' | 'locationId' | 'items'>): AlsoWrite =>
   async (tx) => {
     if (!memory?.starts.has(locationId ?? '')) return
-    const { lines: known } = memory
+    const { lines: known, own: unseen } = memory
     const left = useLocalTicketPrintGuardStore.getState().localUnits[id]?.left ?? {}
     const own = buildTicketItemPayloads(id, items, locationId).flatMap((line): KnownLine[] => {
       const added = left[line.id] ?? 0
@@ -150,6 +177,7 @@ export const writeOwnUnits =
       const quantity = (known.get(line.id)?.quantity ?? 0) + added
       return [{ id: line.id, ticketId: id, what: lineMergeKey(line), quantity, isOpen: true }]
     })
+    for (const line of own) if (!known.has(line.id)) unseen.set(line.id, line)
     if (own.length > 0) await writeKnown(tx, [ticketMark(id), ...own])
   }
 
@@ -193,6 +221,7 @@ export const printReceivedRounds = (
       return writeStart(locationId, now, lines).catch(logUnkept)
     }
     const { rounds, changes } = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
+    changes.push(...takeEarlyChanges(openTickets, tickets, recalled))
     // Where closed tickets could not be read, food may have gone there.
     tell(changes.filter((change) => (closed || change.now) && !isOwnChange(change)))
     const printed = new Map(
@@ -237,6 +266,6 @@ export const printReceivedRounds = (
 /** Switched off, it starts with what is open when it is switched on again. */
 export const forgetReceivedRounds = (): Promise<void> =>
   passes(async () => {
-    memory = { starts: new Map(), lines: new Map(), paid: new Map() }
+    memory = emptyMemory()
     await forgetKnown().catch(logUnkept)
   })

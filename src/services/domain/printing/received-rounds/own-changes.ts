@@ -5,14 +5,19 @@ import type { TicketSaveInput } from '@/types/ticket'
 
 import type { DishChange } from './find-rounds'
 
-/** By the line's id: how it was last saved here. Whoever did that was told to tell the kitchen. */
+/** By the line's id: how it was last changed here. Whoever did that was told to tell the kitchen. */
 const saved = new Map<string, { what: string; quantity: number }>()
 resetAtSignOut(() => saved.clear())
 
 export function noteOwnChanges({ items }: TicketSaveInput, loaded: readonly TicketLineSnapshot[]): void {
-  for (const { id } of loaded) if (id) saved.set(id, { what: '', quantity: 0 })
-  for (const { id, quantity, ...line } of items)
-    if (id && saved.has(id)) saved.set(id, { what: lineMergeKey(line), quantity })
+  for (const { id, quantity, ...before } of loaded) {
+    if (!id) continue
+    const line = items.find((one) => one.id === id)
+    const now = line ? { what: lineMergeKey(line), quantity: line.quantity } : { what: '', quantity: 0 }
+    // What was left alone here, others may change and take back.
+    const isChange = now.quantity < quantity || now.what !== lineMergeKey(before)
+    if (isChange || saved.has(id)) saved.set(id, now)
+  }
 }
 
 /** Once for each: the next one is of another register. */

@@ -10,6 +10,7 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
 
 import { forgetReceivedRounds, printReceivedRounds, writeOwnUnits } from '.'
+import { noteOwnChanges } from './own-changes'
 
 const aLine = (id: string, quantity: number, what = id): TicketLine =>
   ({ id, item_id: what, variation_id: null, note: null, modifiers: [], quantity }) as never
@@ -18,10 +19,12 @@ const aTicket = (id: string, ...items: TicketLine[]): TicketWithItems => ({ id, 
 
 let location: string
 let printed: string[]
+let told: string[]
 
 /** The open tickets as they are read next. */
 async function read(...tickets: TicketWithItems[]) {
   printed = []
+  told = []
   const written: Promise<unknown>[] = []
   await printReceivedRounds(
     tickets,
@@ -31,6 +34,10 @@ async function read(...tickets: TicketWithItems[]) {
       for (const line of lines) printed.push(`${ticket.id}: ${line.quantity} ${line.item_id}`)
       written.push(writeTransaction(alsoWrite))
       return true
+    },
+    (changes) => {
+      for (const { now, quantity } of changes)
+        told.push(now ? `${quantity}: ${now.note}` : `${quantity} less`)
     },
   )
   await Promise.all(written)
@@ -145,6 +152,23 @@ test('a ticket of now is no older than the first look, whichever of two clocks i
   expect(tickets.map((time, index) => between(Date.parse(time), firstLooks[index]!))).toEqual([0, 0, 0])
 })
 
+test('what others change and take back is told each time, also of a dish that was saved here as it was', async () => {
+  const line = aLine('a1', 2)
+  await read(aTicket('A', line))
+  noteOwnChanges({ items: [line, aLine('a2', 1)] } as never, [line] as never)
+  await read(aTicket('A', aLine('a1', 3)))
+  await read(aTicket('A', line))
+  expect(told).toEqual(['1 less'])
+  await read(aTicket('A', { ...line, note: 'NO PEANUTS' }))
+  expect(told).toEqual(['2: NO PEANUTS'])
+  await read(aTicket('A', line))
+  expect(told).toEqual(['2: null'])
+
+  noteOwnChanges({ items: [aLine('a1', 1)] } as never, [line] as never)
+  await read(aTicket('A', aLine('a1', 1)))
+  expect(told).toEqual([])
+})
+
 test('one taken off and ordered again is new work', async () => {
   await read(aTicket('A', aLine('a1', 3)))
   await read(aTicket('A', aLine('a1', 2)))
@@ -187,6 +211,26 @@ test('what was printed here before the register was killed is not printed again,
   restart()
   useLocalTicketPrintGuardStore.setState({ localTicketMap: {}, localUnits: {} })
   expect(await read(aTicket('A', aLine('a1', 5), aLine('a2', 1)))).toEqual(['A: 2 a1'])
+})
+
+test('what others change of a dish that was just printed here is told, though no look saw it as it was', async () => {
+  await read(aTicket('B', aLine('b1', 1)))
+  const items = [aLine('a1', 2), aLine('a2', 3), aLine('a3', 2)]
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 2, a2: 3, a3: 2 })
+  await writeTransaction(writeOwnUnits({ id: 'A', locationId: location, items }))
+  // As read before it was saved
+  await read(aTicket('B', aLine('b1', 1)))
+  expect(told).toEqual([])
+  const noted = { ...aLine('a1', 2), note: 'NO PEANUTS' }
+  const splitOff = { ...aLine('c1', 1, 'a3'), origin_id: 'a3' }
+  const changed = [
+    aTicket('A', noted, aLine('a2', 2), aLine('a3', 1)),
+    ...[aTicket('B', aLine('b1', 1)), aTicket('C', splitOff)],
+  ]
+  expect(await read(...changed)).toEqual([])
+  expect(told).toEqual(['2: NO PEANUTS', '1 less'])
+  await read(...changed)
+  expect(told).toEqual([])
 })
 
 test("what was saved here at the second try is taken for this register's once", async () => {
