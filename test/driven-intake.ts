@@ -1,4 +1,6 @@
 import { createOnlineOrderIntake } from '@/services/app/online-order-intake'
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { onlineOrderService } from '@/services/domain/online-order-service'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import type { OnlineOrder } from '@/types/online-order'
 
@@ -8,20 +10,27 @@ import { until } from './until'
 
 export interface IntakeOrder {
   do: 'take in'
-  orders: OnlineOrder[]
+  /** Those that the register lists, when left out. */
+  orders?: OnlineOrder[]
   printer: TestPrinter['record']
 }
 
 /** What the driven register announced, and all that it logged or told of failures. */
 export async function takeInOnlineOrders({ orders, printer }: IntakeOrder, businessOwnerId: string) {
   await assignPrinter(printer)
+  const locationId = getCurrentLocationId()
+  const listed = orders ?? (await onlineOrderService.getOnlineOrders(businessOwnerId, locationId))
   const complaints: string[] = []
   const complain = (...words: unknown[]) => void complaints.push(words.join(' '))
   console.warn = console.error = complain
 
-  const failures = { onPrintFailed: complain, onPaymentFailed: complain, onItemsMissing: complain }
+  const failures = {
+    ...{ onPrintFailed: complain, onPaymentFailed: complain, onItemsMissing: complain },
+    onSoldElsewhere: ({ customer_name }: OnlineOrder) => complain('Sold elsewhere too:', customer_name),
+  }
   const listeners = { onConverted: () => undefined, ...failures }
-  await createOnlineOrderIntake(listeners).take(orders, { businessOwnerId })
-  await until(async () => notificationState.shown.length > 0)
+  await createOnlineOrderIntake(listeners).take(listed, { businessOwnerId, locationId })
+  const fresh = listed.filter(({ status }) => status === 'NEW')
+  await until(async () => notificationState.shown.length >= fresh.length)
   return { announced: notificationState.shown.map(({ body }) => body), complaints }
 }

@@ -955,6 +955,7 @@ export type Database = {
           cancelled_at: string | null
           created_at: string
           updated_at: string
+          sold_at: string[]
         }
         Insert: {
           id?: string
@@ -980,6 +981,7 @@ export type Database = {
           cancelled_at?: string | null
           created_at?: string
           updated_at?: string
+          sold_at?: string[]
         }
         Update: {
           id?: string
@@ -1005,6 +1007,7 @@ export type Database = {
           cancelled_at?: string | null
           created_at?: string
           updated_at?: string
+          sold_at?: string[]
         }
         Relationships: []
       }
@@ -3283,6 +3286,7 @@ export type Database = {
           read_at: string | null
           created_at: string
           updated_at: string
+          location_id: string | null
         }
         Insert: {
           id?: string
@@ -3296,6 +3300,7 @@ export type Database = {
           read_at?: string | null
           created_at?: string
           updated_at?: string
+          location_id?: string | null
         }
         Update: {
           id?: string
@@ -3309,6 +3314,7 @@ export type Database = {
           read_at?: string | null
           created_at?: string
           updated_at?: string
+          location_id?: string | null
         }
         Relationships: []
       }
@@ -3320,6 +3326,7 @@ export type Database = {
           cached_balance: number | null
           ledger_sum: number | null
           drift: number | null
+          location_id: string | null
         }
         Relationships: []
       }
@@ -3331,6 +3338,7 @@ export type Database = {
           payment_method: string | null
           created_at_b: string | null
           seconds_apart: number | null
+          location_id: string | null
         }
         Relationships: []
       }
@@ -3385,6 +3393,7 @@ export type Database = {
           amount: number | null
           payment_method: string | null
           created_at: string | null
+          location_id: string | null
         }
         Relationships: []
       }

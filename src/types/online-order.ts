@@ -27,8 +27,10 @@ export interface OnlineOrderPayment {
 export interface OnlineOrder {
   id: string
   business_owner_id: string
-  /** Null: listed at every location. */
+  /** Null: listed at the locations of `sold_at`. */
   location_id: string | null
+  /** Those that sell something of an order without a location. Empty: it is listed at every one. */
+  sold_at: string[]
   menu_slug: string
   customer_name: string
   customer_email: string | null
@@ -65,7 +67,7 @@ export interface OnlineOrderConversionOptions {
   locationId?: string | null
   createdBy?: string | null
   assignedTo?: string | null
-  /** Nobody asked for it: only a new order is taken, and none whose storefront payment has failed. */
+  /** Nobody asked for it: only a new order is taken that is all sold here, and whose payment has not failed. */
   isAutomatic?: boolean
 }
 

@@ -9,8 +9,10 @@ import { useProfile } from '@/hooks/useProfile'
 import { LocationService } from '@/services/domain/location-service'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
+import { useLocationStore } from '@/store/useLocationStore'
 import type { Location } from '@/types/location'
 import { isGone } from '@/utils/errors'
+import { placeNameOf } from '@/utils/location-names'
 
 import {
   findMissing,
@@ -41,10 +43,10 @@ export function CreateEditLocationModal({ location, onClose, onSuccess }: Create
   const saveLocation = useSaveLocation()
   const requestSwitch = useRequestSwitch()
 
-  const offerSwitch = ({ name }: Location) =>
+  const offerSwitch = (created: Location) =>
     showAlert(
       'Location Created Successfully!',
-      `"${name}" has been created. Would you like to switch to this location now?`,
+      `"${placeNameOf(created, useLocationStore.getState().locations)}" has been created. Would you like to switch to this location now?`,
       [
         { text: 'Stay Here', style: 'cancel' },
         { text: 'Switch Now', onPress: () => void requestSwitch(id) },

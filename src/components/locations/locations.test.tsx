@@ -180,6 +180,25 @@ describe('the manager', () => {
     expect(await shop.read('pos_locations', { id: harbour })).toMatchObject([{ is_active: false }])
   })
 
+  test('deletes no location with open tickets: the question names them, and moves them here first', async () => {
+    const ticket = { user_id: shop.userId, location_id: harbour, status: 'active' }
+    await shop.add('saved_orders', { ...ticket, ticket_name: 'Dock' })
+    await open('Locations')
+    await press(/^Harbour/)
+    await press('Delete')
+    await screen.findByText(/^"Harbour" has 1 open ticket: Dock\. .* move them to "Market Street"\.$/)
+    await press('Move tickets')
+    await screen.findByText(/^Are you sure you want to delete "Harbour"/)
+    expect(await shop.read('saved_orders')).toMatchObject([{ location_id: shop.locationId }])
+
+    // Somebody opens one in the last moment.
+    const late = await shop.add('saved_orders', { ...ticket, ticket_name: 'Pier' })
+    await pressOnTop('Delete')
+    await screen.findByText(/open ticket: Pier/)
+    expect(await shop.read('pos_locations', { id: harbour })).toMatchObject([{ is_active: true }])
+    await shop.client.from('saved_orders').update({ status: 'voided' }).eq('id', late).throwOnError()
+  })
+
   test('lets a role that only reads the settings change nothing', async () => {
     await workAs({ settings: { read: true } })
     await open('Locations')

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+
 import { act, screen } from '@testing-library/react-native'
 
 import { backend } from '@test/backend'
@@ -5,9 +7,11 @@ import { goOnline } from '@test/owner-session'
 import { press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
 
+import { notifyOnlineOrderReceived } from '@/services/notifications/app-notification-service'
 import { NotificationsBell } from '@/components/sale/NotificationsBell'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { queryClient } from '@/services/platform/query-client'
+import { useLocationStore } from '@/store/useLocationStore'
 
 import { NotificationsScreen } from './NotificationsScreen'
 
@@ -42,6 +46,24 @@ test('a tap marks one entry read, the button all the others', async () => {
   ])
   await press('Mark all as read')
   await screen.findByLabelText('Archived Logs: 3')
+})
+
+test('a location has its own notices, and marks no others as read', async () => {
+  const location_id = await shop.add('pos_locations', { name: 'Kiosk' })
+  const order = { orderId: randomUUID(), customerName: 'Fatma', itemCount: 1 }
+  await notifyOnlineOrderReceived(order)
+  await record('Of the kiosk', { location_id })
+  await record('Of all')
+  await renderScreen(<NotificationsScreen />, { size: TABLET })
+  await screen.findByLabelText('Unread Logs: 2')
+  expect(screen.queryAllByText('Of the kiosk')).toEqual([])
+  await press('Mark all as read')
+  await screen.findByLabelText('Archived Logs: 2')
+
+  act(() => void useLocationStore.setState({ currentLocation: { ...shop.location, id: location_id } }))
+  await screen.findByText('Of the kiosk')
+  await notifyOnlineOrderReceived(order)
+  await screen.findByLabelText('Unread Logs: 2')
 })
 
 test('with all read, neither a row nor the button writes', async () => {

@@ -6,6 +6,7 @@ import { ticketService } from '@/services/domain/ticket-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
+import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
 import { hire, signInToShop, workAs } from '@test/shop'
@@ -53,6 +54,17 @@ test('after a partial failure another try moves and logs only the rest of what w
   const moved = await shop.read('saved_orders', { assigned_to: ben.id })
   expect(moved.map(({ ticket_name }) => ticket_name).sort()).toEqual(['Table 1', 'Table 3'])
   expect([onComplete.mock.calls, onClose.mock.calls]).toEqual([[[1]], [[]]])
+})
+
+test('who was dismissed while the sheet was open takes over nothing', async () => {
+  const { shop, ben } = await adaHasOrders()
+  await renderScreen(<ShiftHandOverModal visible onClose={jest.fn()} />)
+  await press('Ben', 'radio')
+  await shop.client.from('team_members').update({ is_active: false }).eq('id', ben.id).throwOnError()
+  await press('Hand over 3 orders')
+  expect((await answerAlert()).message).toBe('Ben is not on the team any more. Please choose somebody else.')
+  await waitFor(() => expect(screen.queryAllByRole('radio', { name: 'Ben' }).length).toBe(0))
+  expect(await shop.read('saved_orders', { assigned_to: ben.id })).toEqual([])
 })
 
 test('a manager may choose whose orders, which clears that member as the receiver', async () => {

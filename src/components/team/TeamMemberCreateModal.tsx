@@ -26,8 +26,8 @@ export function TeamMemberCreateModal({ onMemberCreated, ...frame }: TeamMemberC
 
   function onSaved() {
     onMemberCreated?.()
-    const mailed = form.getValues('email') ? ' Their personal access PIN has been sent to their email.' : ''
-    showAlert('Success', `Team member created successfully.${mailed}`)
+    // The service tells whether their PIN could be mailed, once that is known.
+    showAlert('Success', 'Team member created successfully.')
     frame.onClose()
   }
 

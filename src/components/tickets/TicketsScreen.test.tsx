@@ -207,6 +207,43 @@ describe('an online order', () => {
     expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED', tickets: [] })
   })
 
+  test('that somebody takes while it is open says so at once', async () => {
+    const { id } = await openOrder()
+    await onlineOrderService.updateOnlineOrderStatus(id, 'FULFILLED')
+    await screen.findByText('This order was marked as fulfilled meanwhile.')
+    screen.getByText('Status: Fulfilled')
+    expect(offered(BUTTONS)).toEqual(['Convert To Ticket'])
+  })
+
+  test('that was cancelled a moment ago is not converted, and the first try says why', async () => {
+    const { id } = await openOrder()
+    jest.spyOn(console, 'error').mockImplementation()
+    const send = globalThis.fetch
+    const reads: unknown[] = []
+    jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
+      if (String(url).includes(`menu_order_inquiries?select=*&id=eq.${id}`) && reads.push(url) === 1)
+        await onlineOrderService.updateOnlineOrderStatus(id, 'CANCELLED')
+      return send(url, request)
+    })
+    await press('Convert To Ticket')
+    expect(await answerAlert()).toEqual({
+      title: 'Order not converted',
+      message: 'Online order was cancelled.',
+    })
+    expect(reads).toHaveLength(1)
+    await screen.findByText('Status: Cancelled')
+    expect(offered(BUTTONS)).toEqual([])
+  })
+
+  test('that waited for hours says when it was placed', async () => {
+    const shop = await openRestaurant()
+    const created_at = new Date(Date.now() - 14 * 3_600_000).toISOString()
+    await placeOnlineOrder(shop.userId, shop.ware, { created_at })
+    await renderScreen(<TicketsScreen />)
+    await press('1 Online', 'tab')
+    await screen.findByText(/^Placed \w{3} \d+, \d\d:\d\d/)
+  })
+
   test('that was cancelled elsewhere is not taken up again by a list that is older', async () => {
     const { id } = await openOrder()
     await onlineOrderService.updateOnlineOrderStatus(id, 'CANCELLED')

@@ -30,6 +30,9 @@ export function TicketsScreen() {
   const [sidebarPinned, setSidebarPinned] = useState(false)
   const [shiftHandOverVisible, setShiftHandOverVisible] = useState(false)
   const [selectedOnlineOrder, setSelectedOnlineOrder] = useState<OnlineOrder | null>(null)
+  const listedOrder = board.onlineOrderList.find(({ id }) => id === selectedOnlineOrder?.id)
+  // Kept, because without a network there is no list.
+  if (listedOrder && listedOrder !== selectedOnlineOrder) setSelectedOnlineOrder(listedOrder)
   const [payment, setPayment] = useState<PaymentContext | null>(null)
   const isDocked = isTablet && sidebarPinned
 

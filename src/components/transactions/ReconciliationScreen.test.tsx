@@ -13,6 +13,7 @@ import { onlineOrderService } from '@/services/domain/online-order-service'
 import { toOnlineOrder } from '@/services/domain/online-order-service/records'
 import { storeCardPaymentInfo, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { sendEarlierSales } from '@/services/domain/payments/send-sale'
+import { useLocationStore } from '@/store/useLocationStore'
 
 import { ReconciliationScreen } from './ReconciliationScreen'
 
@@ -100,6 +101,26 @@ test('is not called safe while a register is silent whose sales may be missing, 
     .eq('device_uid', 'Garden phone')
   await press('Refresh')
   await screen.findByText(SAFE)
+})
+
+test('a location closes by itself: sales, stock and silent registers of others do not keep it open', async () => {
+  await hireEarlier()
+  const harbour = { name: 'Harbour' }
+  const location_id = await shop.add('pos_locations', harbour)
+  act(() => void useLocationStore.getState().addLocation({ ...shop.location, ...harbour, id: location_id }))
+  const [payment] = await pay([{ reference: 'REF-1', amount: 2500 }])
+  const variation = await addDriftingStock('Large', -7)
+  const device = { device_name: 'Linux browser 3F2A', device_uid: 'a', location_id }
+  await shop.add('pos_devices', { ...device, last_seen_at: new Date(anHourAgo).toISOString() })
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText('2 issues require attention before closing.')
+
+  await shop.client.from('payments').update({ location_id }).eq('id', payment!.id).throwOnError()
+  await shop.client.from('pos_variations').update({ location_id }).eq('id', variation).throwOnError()
+  await press('Refresh')
+  await screen.findByText(SAFE)
+  screen.getByText('End-of-shift review · Market Street')
+  screen.getByText(/^Harbour: Linux browser 3F2A has been offline since /)
 })
 
 test('says so when it cannot tell whether other registers are silent', async () => {

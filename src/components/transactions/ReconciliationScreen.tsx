@@ -5,18 +5,26 @@ import { Notice } from '@/components/ui/Notice'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { useReconciliation } from '@/hooks/queries/useReconciliation'
 import { handleBack } from '@/services/domain/app-functions'
+import { useCurrentPlaceName, useLocations } from '@/store/useLocationStore'
 import { counted } from '@/utils/counted'
+import { placeNameOf } from '@/utils/location-names'
 
 import { CheckSection } from './reconciliation/CheckSection'
 import { DriftRow, DuplicateRow, formatTime, PaymentRow } from './reconciliation/rows'
 
 export function ReconciliationScreen() {
-  const { unsent, unattributed, duplicates, drift, silent, ...review } = useReconciliation()
+  const { unsent, unattributed, duplicates, drift, silent, silentElsewhere, ...review } = useReconciliation()
   const { issueCount, isClear, mayLackSales, isRefreshing, refresh } = review
+  const here = useCurrentPlaceName()
+  const locations = useLocations()
+  const nameOf = (locationId: string | null) => {
+    const place = locations.find(({ id }) => id === locationId)
+    return place ? placeNameOf(place, locations) : 'Another location'
+  }
   return (
     <Screen
       title="Reconciliation"
-      subtitle="End-of-shift review"
+      subtitle={here ? `End-of-shift review · ${here}` : 'End-of-shift review'}
       onClose={handleBack}
       actions={<IconButton icon="refresh" label="Refresh" disabled={isRefreshing} onPress={refresh} />}
     >
@@ -78,6 +86,12 @@ export function ReconciliationScreen() {
           check={drift}
           renderRow={(stock) => <DriftRow key={stock.variation_id} {...stock} />}
         />
+        {silentElsewhere.map(({ id, device_name, location_id, last_seen_at }) => (
+          <Notice
+            key={id}
+            text={`${nameOf(location_id)}: ${device_name || 'a register'} has been offline since ${formatTime(last_seen_at)}.`}
+          />
+        ))}
       </Page>
     </Screen>
   )

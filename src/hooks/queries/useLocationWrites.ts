@@ -1,9 +1,13 @@
+import { useQuery } from '@tanstack/react-query'
+
 import { LocationService } from '@/services/domain/location-service'
 import { updateLocation } from '@/services/domain/location-service/changes'
+import { listOpenTicketNames, moveOpenTickets } from '@/services/domain/location-service/open-tickets'
+import { queryKeys } from '@/services/platform/query-keys'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { LocationChanges, NewLocation } from '@/types/location'
 import type { Edit } from '@/utils/changes'
-import { isGone } from '@/utils/errors'
+import { isGone, reasonOf } from '@/utils/errors'
 
 import { useWrite } from './useWrite'
 
@@ -40,8 +44,27 @@ export const useSaveLocation = () =>
     },
   })
 
+const openTicketsAt = (locationId: string) => ['locations', 'open-tickets', locationId]
+
+/** Asked anew each time: what was true an hour ago decides nothing here. */
+export const useOpenTicketNames = (locationId: string) =>
+  useQuery({
+    queryKey: openTicketsAt(locationId),
+    queryFn: () => listOpenTicketNames(locationId),
+    gcTime: 0,
+  })
+
+export const useMoveOpenTickets = () =>
+  useWrite({
+    write: ({ from, to }: { from: string; to: string }) => moveOpenTickets(from, to),
+    isRepeatable: true,
+    refresh: (_, { from }) => [openTicketsAt(from), queryKeys.tickets.all()],
+    failure: (error) => `Tickets not moved. ${reasonOf(error)}`,
+  })
+
 export const useDeleteLocation = () =>
   useWrite({
+    failure: (error) => `Location not deleted. ${reasonOf(error)}`,
     async write({ id, userId }: { id: string; userId: string }) {
       await LocationService.deleteLocation(id)
       // The list may fail to load.

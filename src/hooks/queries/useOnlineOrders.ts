@@ -4,14 +4,16 @@ import { useEffect, useRef, useState } from 'react'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { createOnlineOrderIntake } from '@/services/app/online-order-intake'
 import { showToast } from '@/services/domain/app-functions'
-import { onlineOrderService } from '@/services/domain/online-order-service'
+import { OnlineOrderMovedOn, onlineOrderService, whenPlaced } from '@/services/domain/online-order-service'
 import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { mayBeOnline } from '@/services/platform/online'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import { useLocationStore } from '@/store/useLocationStore'
 import { useCurrentTeamMember } from '@/store/useTeamStore'
 import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/online-order'
+import { placeNameOf } from '@/utils/location-names'
 
 import { useCatalogScope } from './catalog-list'
 import { useWrite } from './useWrite'
@@ -73,12 +75,22 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
   return query
 }
 
+/** The lists hold it until they are read again: whoever looks at the order must see at once what became of it. */
+const showStatus = (id: string, status: OnlineOrderStatus) =>
+  queryClient.setQueriesData<OnlineOrder[]>({ queryKey: keys.lists() }, (orders) =>
+    orders?.map((order) => (order.id === id ? { ...order, status } : order)),
+  )
+
 export function useUpdateOnlineOrderStatus() {
   const { locationId } = useOrderScope()
   return useWrite({
     write: ({ id, status, seen }: { id: string } & Record<'status' | 'seen', OnlineOrderStatus>) =>
-      onlineOrderService.updateOnlineOrderStatus(id, status, seen),
+      onlineOrderService.updateOnlineOrderStatus(id, status, seen).catch((error) => {
+        if (error instanceof OnlineOrderMovedOn) showStatus(id, error.status)
+        throw error
+      }),
     isRepeatable: true,
+    onDone: (_, { id, status }) => showStatus(id, status),
     refresh: [keys.list(locationId)],
   })
 }
@@ -95,14 +107,25 @@ export function useConvertOnlineOrderToTicket() {
       }),
     isRepeatable: true,
     refresh: STALE_AFTER_CONVERSION,
+    // Another register has it, or it was cancelled.
+    onFailed: () => void queryClient.invalidateQueries({ queryKey: keys.all() }),
   })
 }
 
 /** A toast for whoever is at the register, and a notification that stays. An alert would hold up the sale in hand. */
-function tellStaff(eventKey: string, title: string, body: string) {
-  showToast(`${title}. ${body}`, true)
-  const channel = { category: 'online-order.received', channelId: 'online-order-received' } as const
-  void dispatchAppNotification({ ...channel, eventKey, title, body })
+const tellStaff =
+  (event: string, outcome: string, describe: (order: OnlineOrder) => string) => (order: OnlineOrder) => {
+    const title = `Online order ${outcome}`
+    const body = [describe(order), whenPlaced(order)].filter(Boolean).join(' ')
+    showToast(`${title}. ${body}`, true)
+    const channel = { category: 'online-order.received', channelId: 'online-order-received' } as const
+    void dispatchAppNotification({ ...channel, eventKey: `online-order-${event}:${order.id}`, title, body })
+  }
+
+function listSellers({ sold_at }: OnlineOrder): string {
+  const { locations } = useLocationStore.getState()
+  const sellers = locations.filter(({ id }) => sold_at.includes(id))
+  return sellers.map((location) => placeNameOf(location, locations)).join(' and ')
 }
 
 const createIntake = () =>
@@ -110,24 +133,28 @@ const createIntake = () =>
     onConverted() {
       for (const queryKey of STALE_AFTER_CONVERSION) void queryClient.invalidateQueries({ queryKey })
     },
-    onPrintFailed: ({ id, customer_name }) =>
-      tellStaff(
-        `online-order-not-printed:${id}`,
-        'Online order not printed',
-        `Tell the kitchen of the order of ${customer_name}.`,
-      ),
-    onPaymentFailed: ({ id, customer_name }) =>
-      tellStaff(
-        `online-order-not-paid:${id}`,
-        'Online order not paid',
-        `The payment of ${customer_name} has failed. The order waits in Online Orders.`,
-      ),
-    onItemsMissing: ({ id, customer_name }) =>
-      tellStaff(
-        `online-order-not-accepted:${id}`,
-        'Online order not accepted',
+    onPrintFailed: tellStaff(
+      'not-printed',
+      'not printed',
+      ({ customer_name }) => `Tell the kitchen of the order of ${customer_name}.`,
+    ),
+    onPaymentFailed: tellStaff(
+      'not-paid',
+      'not paid',
+      ({ customer_name }) => `The payment of ${customer_name} has failed. The order waits in Online Orders.`,
+    ),
+    onItemsMissing: tellStaff(
+      'not-accepted',
+      'not accepted',
+      ({ customer_name }) =>
         `${customer_name} has ordered what is not sold any more. The order waits in Online Orders.`,
-      ),
+    ),
+    onSoldElsewhere: tellStaff(
+      'of-several',
+      'of several locations',
+      (order) =>
+        `${order.customer_name} has ordered from ${listSellers(order)}. Agree on who takes it: the order waits in Online Orders.`,
+    ),
   })
 
 interface AutoPrintOptions {

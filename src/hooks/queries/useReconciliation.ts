@@ -11,6 +11,7 @@ import {
   ROWS_SHOWN,
 } from '@/services/domain/reconciliation-service'
 import { queryKeys } from '@/services/platform/query-keys'
+import { useCurrentLocation } from '@/store/useLocationStore'
 
 export interface Check<Row> {
   status: 'loading' | 'ok' | 'unavailable' | 'error'
@@ -21,10 +22,11 @@ export interface Check<Row> {
 }
 
 /** Nothing is kept: the answer of an hour ago must not say that it is safe to close. */
-function useCheck<Row>(name: string, list: () => Promise<Row[]>) {
+function useCheck<Row>(name: string, list: (locationId: string | null) => Promise<Row[]>) {
+  const locationId = useCurrentLocation()?.id ?? null
   const { data, error, isFetching, refetch } = useQuery({
-    queryKey: queryKeys.reconciliation(name),
-    queryFn: list,
+    queryKey: [...queryKeys.reconciliation(name), locationId],
+    queryFn: () => list(locationId),
     gcTime: 0,
     retry: false,
   })
@@ -41,6 +43,9 @@ export function useReconciliation() {
   const drift = useCheck('drift', listInventoryDrift)
   // It may well be switched off: that is no issue, and nobody could ever clear it.
   const silent = useCheck('silent', listSilentRegisters)
+  const locationId = useCurrentLocation()?.id
+  const isElsewhere = (register: { location_id: string | null }) =>
+    Boolean(register.location_id) && register.location_id !== locationId
   const [isRefreshing, setRefreshing] = useState(false)
   const checks = [unsent, unattributed, duplicates, drift]
   const issueCount = checks.reduce((sum, { rows }) => sum + rows.length, 0)
@@ -50,11 +55,13 @@ export function useReconciliation() {
     unattributed,
     duplicates,
     drift,
-    silent,
+    silent: { ...silent, rows: silent.rows.filter((register) => !isElsewhere(register)) },
+    /** At other locations, which close by themselves. */
+    silentElsewhere: silent.rows.filter(isElsewhere),
     issueCount,
     isClear: issueCount === 0 && silent.status !== 'loading' && checks.every(({ status }) => status === 'ok'),
     /** No check can find the sales of a register that is silent. */
-    mayLackSales: silent.rows.length > 0 || silent.error !== null,
+    mayLackSales: !silent.rows.every(isElsewhere) || silent.error !== null,
     isRefreshing,
     async refresh(): Promise<void> {
       setRefreshing(true)

@@ -1,6 +1,7 @@
+import { teamService } from '@/services/domain/team-service'
 import { ticketService } from '@/services/domain/ticket-service'
-import { queryKeys } from '@/services/platform/query-keys'
-import type { TicketLineStatus, TicketStatus, TicketVoidDetails } from '@/types/ticket'
+import { queryKeys, teamQueryKeys } from '@/services/platform/query-keys'
+import type { TicketLineStatus, TicketStatus, TicketTransferRequest, TicketVoidDetails } from '@/types/ticket'
 
 import { alertFailure, inEveryDetail, inEveryList, invalidate } from './tickets/cache'
 import { statusFieldsOf, updateStatusInList, withLineStatus } from './tickets/list-patches'
@@ -111,11 +112,20 @@ interface Assignment {
   notes?: string | null
 }
 
+/** The list of an open sheet may still offer who was dismissed meanwhile. */
+const requireReceiver = (id: string) =>
+  teamService.requireOnTeam(id).catch((error) => {
+    invalidate(teamQueryKeys.members())
+    throw error
+  })
+
 export const useAssignTicket = () =>
   useWrite({
     ...ticketWrite,
-    write: ({ ticketId, assignedTo, assignedBy, notes }: Assignment) =>
-      ticketService.assignTicket(ticketId, assignedTo, assignedBy, notes),
+    async write({ ticketId, assignedTo, assignedBy, notes }: Assignment) {
+      if (assignedTo) await requireReceiver(assignedTo)
+      return ticketService.assignTicket(ticketId, assignedTo, assignedBy, notes)
+    },
     onFailed: alertFailure('Error assigning ticket:', 'Failed to assign ticket. Please try again.'),
   })
 
@@ -130,7 +140,10 @@ export const useUnassignTicket = () =>
 /** Tickets that could not be handed over are in the answer; they are no failure. */
 export const useTransferOpenOrders = () =>
   useWrite({
-    write: ticketService.transferOpenOrders,
+    async write(request: TicketTransferRequest) {
+      if (request.toMemberId) await requireReceiver(request.toMemberId)
+      return ticketService.transferOpenOrders(request)
+    },
     refresh: [tickets.all()],
     onFailed: alertFailure(
       'Error transferring open orders:',

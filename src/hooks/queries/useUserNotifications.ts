@@ -11,21 +11,28 @@ import {
 import type { Burst } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
 import { useAuthStore } from '@/store/useAuthStore'
+import { useCurrentLocation } from '@/store/useLocationStore'
 import type { UserNotification } from '@/types/notifications'
 
 import { useWrite } from './useWrite'
 
-const keyOf = (userId: string | null) => ['user-notifications', userId] as const
+const keyOf = (userId: string | null, locationId: string | null) =>
+  ['user-notifications', userId, locationId] as const
 
-const useUserId = () => useAuthStore((state) => state.user?.id) ?? null
+/** A register shows what was told at its location. */
+const useScope = () => ({
+  userId: useAuthStore((state) => state.user?.id) ?? null,
+  locationId: useCurrentLocation()?.id ?? null,
+})
 
-function applyBurst(userId: string, { changes, mayHaveMissed }: Burst) {
-  const queryKey = keyOf(userId)
+function applyBurst(userId: string, locationId: string | null, { changes, mayHaveMissed }: Burst) {
+  const queryKey = keyOf(userId, locationId)
   const before = queryClient.getQueryState(queryKey)
-  if (changes.length > 0) {
-    queryClient.setQueryData<UserNotification[]>(queryKey, (list = []) =>
-      changes.reduce(applyFeedChange, list),
-    )
+  const own = changes.filter(
+    ({ eventType, new: row }) => eventType === 'DELETE' || !row.location_id || row.location_id === locationId,
+  )
+  if (own.length > 0) {
+    queryClient.setQueryData<UserNotification[]>(queryKey, (list = []) => own.reduce(applyFeedChange, list))
   }
   // A read that failed left the list incomplete, and one under way may answer with what was before the changes.
   const isWhole = before?.status === 'success' && before.fetchStatus === 'idle' && !mayHaveMissed
@@ -33,13 +40,13 @@ function applyBurst(userId: string, { changes, mayHaveMissed }: Burst) {
 }
 
 export function useUserNotifications() {
-  const userId = useUserId()
+  const { userId, locationId } = useScope()
   useEffect(() => {
-    if (userId) return subscribeToUserNotifications(userId, (burst) => applyBurst(userId, burst))
-  }, [userId])
+    if (userId) return subscribeToUserNotifications(userId, (burst) => applyBurst(userId, locationId, burst))
+  }, [userId, locationId])
   return useQuery({
-    queryKey: keyOf(userId),
-    queryFn: () => fetchUserNotifications(),
+    queryKey: keyOf(userId, locationId),
+    queryFn: () => fetchUserNotifications(undefined, locationId),
     enabled: userId !== null,
     staleTime: 10_000,
   })
@@ -52,10 +59,10 @@ export function useUserNotificationCounts() {
   return { ...query, totalCount, readCount, unreadCount: totalCount - readCount }
 }
 
-export function useMarkNotificationRead() {
-  return useWrite({ write: markNotificationRead, isRepeatable: true, refresh: [keyOf(useUserId())] })
+function useMark<Input>(write: (input: Input) => Promise<void>) {
+  const { userId, locationId } = useScope()
+  return useWrite({ write, isRepeatable: true, refresh: [keyOf(userId, locationId)] })
 }
 
-export function useMarkAllNotificationsRead() {
-  return useWrite({ write: markAllNotificationsRead, isRepeatable: true, refresh: [keyOf(useUserId())] })
-}
+export const useMarkNotificationRead = () => useMark(markNotificationRead)
+export const useMarkAllNotificationsRead = () => useMark(markAllNotificationsRead)

@@ -8,6 +8,7 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { until } from '@test/until'
 
 import { onlineOrderService } from '@/services/domain/online-order-service'
+import { notificationState } from '@/services/platform/device/notifications.node'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 
 import { createOnlineOrderIntake } from './online-order-intake'
@@ -27,7 +28,7 @@ const place = (over: Parameters<typeof placeOnlineOrder>[2] = {}) =>
 function startIntake() {
   const listeners = {
     ...{ onConverted: jest.fn(), onPrintFailed: jest.fn() },
-    ...{ onPaymentFailed: jest.fn(), onItemsMissing: jest.fn() },
+    ...{ onPaymentFailed: jest.fn(), onItemsMissing: jest.fn(), onSoldElsewhere: jest.fn() },
   }
   const intake = createOnlineOrderIntake(listeners)
   const timers = jest.spyOn(globalThis, 'setTimeout')
@@ -90,6 +91,14 @@ test('a register without a printer leaves an order to those that have one, and t
   phone.pass(5)
   await until(async () => phone.onPrintFailed.mock.calls.length > 0)
   expect(phone.onPrintFailed.mock.calls).toEqual([[expect.objectContaining({ id: late.id })]])
+})
+
+test('an order that waited for its location to open is announced with its time', async () => {
+  notificationState.shown = []
+  await place({ created_at: new Date(Date.now() - 14 * 3_600_000).toISOString() })
+  await startIntake().poll()
+  await until(async () => notificationState.shown.length > 0)
+  expect(notificationState.shown[0]!.body).toMatch(/^Placed \w{3} \d+, \d\d:\d\d.* · Fatma: 2x Soda$/)
 })
 
 test('an order that cannot be converted is told of, and tried once in half a minute, however often the list changes', async () => {

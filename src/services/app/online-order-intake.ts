@@ -3,7 +3,9 @@ import {
   ONLINE_ORDER_CANCELLED,
   ONLINE_ORDER_MISSING_VARIATION,
   ONLINE_ORDER_PAYMENT_FAILED,
+  ONLINE_ORDER_SOLD_ELSEWHERE,
   onlineOrderService,
+  whenPlaced,
 } from '@/services/domain/online-order-service'
 import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
 import { notifyOnlineOrderReceived } from '@/services/notifications/app-notification-service'
@@ -28,11 +30,14 @@ interface IntakeListeners {
   onPaymentFailed: (order: OnlineOrder) => void
   /** Once for an order, which was paid and will not print. It waits for the staff, or for its items to be sold again. */
   onItemsMissing: (order: OnlineOrder) => void
+  /** Once for an order of which other locations sell a part. It waits for the staff: a kitchen cooks only its own. */
+  onSoldElsewhere: (order: OnlineOrder) => void
 }
 
-export const announceOnlineOrder = ({ id, customer_name, line_items }: OnlineOrder) =>
+export const announceOnlineOrder = ({ id, customer_name, line_items, created_at }: OnlineOrder) =>
   notifyOnlineOrderReceived({
     orderId: id,
+    placed: whenPlaced({ created_at }),
     customerName: customer_name || 'Online customer',
     itemCount: line_items.length,
     items: line_items.map(({ name, quantity, variationName }) => ({
@@ -51,6 +56,7 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
   const tellers = new Map([
     [ONLINE_ORDER_PAYMENT_FAILED, listeners.onPaymentFailed],
     [ONLINE_ORDER_MISSING_VARIATION, listeners.onItemsMissing],
+    [ONLINE_ORDER_SOLD_ELSEWHERE, listeners.onSoldElsewhere],
   ])
   const told = new Set<string>()
   const leftToOthers = new Set<string>()

@@ -3,6 +3,8 @@ import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { codeOf, messageOf } from '@/utils/errors'
 
+import { getCurrentLocationId } from './location-fallback-service'
+import { atLocation } from './shared/filter-values'
 import { listWaitingSales } from './transactions/kept-sales'
 
 type Views = Database['public']['Views']
@@ -23,12 +25,12 @@ const SILENT_AFTER_MS = 300_000
 /** One that has been silent for longer is in a drawer. */
 const FORGOTTEN_AFTER_MS = 2 * 86_400_000
 
-/** Those that may have sold since without a network: their sales are nowhere else. */
+/** Those that may have sold since without a network: their sales are nowhere else. Of all locations. */
 export async function listSilentRegisters() {
   const before = (ms: number) => new Date(+backendNow() - ms).toISOString()
   const { data } = await supabase
     .from('pos_devices')
-    .select('id, device_name, last_seen_at')
+    .select('id, device_name, last_seen_at, location_id')
     .lt('last_seen_at', before(SILENT_AFTER_MS))
     .gt('last_seen_at', before(FORGOTTEN_AFTER_MS))
     .order('last_seen_at', { ascending: false })
@@ -37,22 +39,28 @@ export async function listSilentRegisters() {
   return data
 }
 
-// The backend decides which rows the account sees: none of these reads has a filter.
+// A shift ends at one location. What names none may be of any.
 
-export async function listUnattributedPayments(): Promise<UnattributedPayment[]> {
+export async function listUnattributedPayments(
+  locationId = getCurrentLocationId(),
+): Promise<UnattributedPayment[]> {
   const { data } = await supabase
     .from('unattributed_payments')
-    .select('id, reference, amount, payment_method, created_at')
+    .select('id, reference, amount, payment_method, created_at, location_id')
+    .or(atLocation(locationId))
     .order('created_at', { ascending: false })
     .limit(ROWS_READ)
     .throwOnError()
   return data
 }
 
-export async function listSuspectedDuplicates(): Promise<SuspectedDuplicate[]> {
+export async function listSuspectedDuplicates(
+  locationId = getCurrentLocationId(),
+): Promise<SuspectedDuplicate[]> {
   const { data } = await supabase
     .from('suspected_duplicate_payments')
-    .select('payment_id_a, payment_id_b, amount, payment_method, created_at_b, seconds_apart')
+    .select('payment_id_a, payment_id_b, amount, payment_method, created_at_b, seconds_apart, location_id')
+    .or(atLocation(locationId))
     .order('created_at_b', { ascending: false })
     .limit(ROWS_READ)
     .throwOnError()
@@ -60,10 +68,11 @@ export async function listSuspectedDuplicates(): Promise<SuspectedDuplicate[]> {
 }
 
 /** A row whose name cannot be read comes without it. */
-export async function listInventoryDrift(): Promise<InventoryDrift[]> {
+export async function listInventoryDrift(locationId = getCurrentLocationId()): Promise<InventoryDrift[]> {
   const { data: rows } = await supabase
     .from('inventory_balance_drift')
-    .select('variation_id, cached_balance, ledger_sum, drift')
+    .select('variation_id, cached_balance, ledger_sum, drift, location_id')
+    .or(atLocation(locationId))
     .limit(ROWS_READ)
     .throwOnError()
   const ids = [...new Set(rows.flatMap((row) => row.variation_id || []))]

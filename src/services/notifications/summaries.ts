@@ -14,6 +14,8 @@ export interface ReceivedOrder {
   customerName: string
   itemCount: number
   items?: OrderedItem[]
+  /** "Placed Dec 27, 21:14", where that is some time ago. */
+  placed?: string | null
 }
 
 export const countItems = (name: string, count: number) => `${name} - ${counted(count, 'item')}`
@@ -21,7 +23,9 @@ export const countItems = (name: string, count: number) => `${name} - ${counted(
 const describeItem = ({ name, quantity, variationName }: OrderedItem) =>
   `${Math.max(1, Number(quantity) || 1)}x ${name}${variationName ? ` (${variationName})` : ''}`
 
-export function summarizeOrder({ customerName, itemCount, items }: Omit<ReceivedOrder, 'orderId'>): string {
+export function summarizeOrder({ placed, ...order }: Omit<ReceivedOrder, 'orderId'>): string {
+  if (placed) return `${placed} · ${summarizeOrder(order)}`
+  const { customerName, itemCount, items } = order
   if (!items?.length) return countItems(customerName, itemCount)
   const named = items.slice(0, MOST_NAMED).map(describeItem).join(', ')
   const others = items.length - MOST_NAMED

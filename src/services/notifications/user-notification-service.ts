@@ -1,3 +1,5 @@
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
+import { atLocation } from '@/services/domain/shared/filter-values'
 import { type Burst, followChanges, type RowChange } from '@/services/platform/change-feed'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
@@ -20,14 +22,19 @@ interface FeedEntry {
   payload?: NotificationData
 }
 
-/** A repeat of an event rewrites its entry, which stays read if it was. Never throws. */
+/**
+ * A repeat of an event rewrites its entry, which stays read if it was. Another location that hears of it has an entry
+ * of its own. Never throws.
+ */
 export async function persistUserNotification(entry: FeedEntry): Promise<void> {
-  const { sourceApp: source_app, category, eventKey: event_key, title, message, payload = {} } = entry
+  const { sourceApp: source_app, category, eventKey, title, message, payload = {} } = entry
+  const location_id = getCurrentLocationId()
+  const event_key = location_id ? `${eventKey}@${location_id}` : eventKey
   try {
     const user_id = await findUserId()
     if (!user_id) return
     const updated_at = new Date().toISOString()
-    const row = { user_id, source_app, category, event_key, title, message, payload, updated_at }
+    const row = { user_id, location_id, source_app, category, event_key, title, message, payload, updated_at }
     await feed().upsert(row, { onConflict: 'user_id,event_key' }).throwOnError()
   } catch (error) {
     console.warn('[UserNotificationService] Failed to persist notification', error)
@@ -39,14 +46,18 @@ export async function purgeExpiredNotifications(userId: string): Promise<void> {
   if (error) console.warn('[UserNotificationService] Failed to purge expired notifications', error)
 }
 
-/** What the signed-in user was told in the last day, the newest first. */
-export async function fetchUserNotifications(limit = 200): Promise<UserNotification[]> {
+/** What was told in the last day where this register is, the newest first. */
+export async function fetchUserNotifications(
+  limit = 200,
+  locationId = getCurrentLocationId(),
+): Promise<UserNotification[]> {
   const userId = await findUserId()
   if (!userId) return []
   await purgeExpiredNotifications(userId)
   const { data } = await feed()
-    .select('id, title, message, category, source_app, event_key, payload, read_at, created_at')
+    .select('id, title, message, category, source_app, event_key, payload, read_at, created_at, location_id')
     .eq('user_id', userId)
+    .or(atLocation(locationId))
     .gte('created_at', cutOff())
     .order('created_at', { ascending: false })
     .limit(limit)
@@ -66,7 +77,7 @@ export async function markNotificationRead(id: string): Promise<void> {
 
 export async function markAllNotificationsRead(): Promise<void> {
   const userId = await findUserId()
-  if (userId) await markRead(userId).is('read_at', null).throwOnError()
+  if (userId) await markRead(userId).is('read_at', null).or(atLocation(getCurrentLocationId())).throwOnError()
 }
 
 /** Gives the function that ends this. */

@@ -181,3 +181,64 @@ test('three registers and one new online order: all announce it, and one of them
   })
   await kitchen.switchOff()
 })
+
+test('two kitchens, a kiosk and a burst of web orders: each is cooked once, where it is sold, and told of nowhere else', async () => {
+  const owner = await signUpOwner()
+  const { email, password, client, userId } = owner
+  const places = await Promise.all(
+    ['Grill', 'Bakery', 'Kiosk'].map(async (name) => {
+      const { data } = await client
+        .from('pos_locations')
+        .insert({ name })
+        .select('id')
+        .single()
+        .throwOnError()
+      const locationId = data.id as string
+      const ware = await stockWare(owner, locationId)
+      const registers = [1, 2].map(() => createRegister({ do: 'open', email, password, locationId }))
+      return { name, locationId, ware, registers, printer: await startPrinter(name) }
+    }),
+  )
+  const orders = await Promise.all(
+    places.flatMap(({ name, locationId, ware }) =>
+      [locationId, null, null, locationId].map((location_id, n) =>
+        placeOnlineOrder(userId, ware, { location_id, customer_name: `${name} ${n}` }),
+      ),
+    ),
+  )
+  const [grill, bakery] = places.map(({ ware }) => ({ ...ware, name: 'Soda', quantity: 1, unitPrice: 1000 }))
+  const shared = { customer_name: 'Both', line_items: [grill, bakery] as never }
+  const both = await placeOnlineOrder(userId, grill!, shared)
+
+  const heard = await Promise.all(
+    places.map(({ registers, printer }) =>
+      Promise.all(registers.map((tell) => tell({ do: 'take in', printer: printer.record }))),
+    ),
+  )
+  const { data: notices } = await client
+    .from('user_notifications')
+    .select('location_id, message')
+    .throwOnError()
+  for (const [index, { name, locationId, printer }] of places.entries()) {
+    const own = [0, 1, 2, 3].map((n) => `${name} ${n}`)
+    const told = (name === 'Kiosk' ? own : ['Both', ...own]).sort()
+    for (const register of heard[index] as { announced: string[]; complaints: string[] }[]) {
+      expect(told).toEqual(expect.arrayContaining(register.announced.map((text) => text.split(':')[0])))
+      expect(register.complaints).toEqual(name === 'Kiosk' ? [] : ['Sold elsewhere too: Both'])
+    }
+    const read = notices.filter((notice) => notice.location_id === locationId)
+    expect(read.map(({ message }) => message!.split(':')[0]).sort()).toEqual(told)
+    expect(printer.jobs.map((job) => own.find((customer) => job.includes(customer))).sort()).toEqual(
+      [...own].sort(),
+    )
+    for (const { id, customer_name } of orders.filter((order) => own.includes(order.customer_name!))) {
+      const sale = { location_id: locationId }
+      expect([customer_name, await readOnlineSale(id)]).toMatchObject([
+        customer_name,
+        { status: 'FULFILLED', tickets: [sale], payments: [sale] },
+      ])
+    }
+    await printer.switchOff()
+  }
+  expect(await readOnlineSale(both.id)).toMatchObject({ status: 'NEW', payments: [] })
+})

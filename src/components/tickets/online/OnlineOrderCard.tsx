@@ -4,6 +4,7 @@ import { Label } from '@/components/ui/Label'
 import { Column, Divider, Row } from '@/components/ui/layout'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { useNow } from '@/hooks/useNow'
+import { whenPlaced } from '@/services/domain/online-order-service'
 import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import type { OnlineOrder } from '@/types/online-order'
 
@@ -17,17 +18,19 @@ export function OnlineOrderCard({
   order: OnlineOrder
   onOpen: (order: OnlineOrder) => void
 }) {
-  const age = formatTimeAgo(order.created_at, useNow())
+  const now = useNow()
+  const age = formatTimeAgo(order.created_at, now)
+  const placed = whenPlaced(order, now)
   const { label, tone } = getOnlineStatusLook(order.status)
   const [customer, code] = [customerOf(order), orderCodeOf(order)]
   return (
     <Paper>
       <PressableOpacity
-        accessibilityLabel={`${customer}, ${code}, ${label}`}
+        accessibilityLabel={[customer, code, label, placed].filter(Boolean).join(', ')}
         onPress={() => onOpen(order)}
         style={styles.grow}
       >
-        <PaperHead title={customer} age={age} tone={tone}>
+        <PaperHead title={customer} subtitle={placed ?? undefined} age={age} tone={tone}>
           <Label kind="overline" tone={tone}>
             {label}
           </Label>

@@ -18,39 +18,37 @@ import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/tic
 import { showAlert } from '@/services/platform/device/alert'
 import { useCanEditTickets } from '@/store/useTeamStore'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderStatus } from '@/types/online-order'
+import { codeOf, messageOf } from '@/utils/errors'
 
 import { customerOf, listOrderFacts, orderLineName } from './order-texts'
 
 interface OnlineOrderSheetProps {
+  /** As the list has it now: another register may take it while the sheet is open. */
   order: OnlineOrder
   onRefresh: () => Promise<void>
   onClose: () => void
 }
 
 /** Mounted only while it is open. */
-export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOrderSheetProps) {
+export function OnlineOrderSheet({ order, onRefresh, onClose }: OnlineOrderSheetProps) {
   const money = useCurrencyFormatter()
   const now = useNow()
   const canEdit = useCanEditTickets()
   const statusChange = useUpdateOnlineOrderStatus()
   const conversion = useConvertOnlineOrderToTicket()
-  const [status, setStatus] = useState(opened.status)
-  const order = { ...opened, status }
+  const { status } = order
+  const [openedAs] = useState(status)
   const disabled = statusChange.isPending || conversion.isPending
+  const isOwnDoing = disabled || [openedAs, statusChange.variables?.status].includes(status)
   useSecondTapShield(status)
 
   const markAs = (next: OnlineOrderStatus) => () =>
     statusChange.mutateAsync({ id: order.id, status: next, seen: status }).then(
-      () => {
-        setStatus(next)
-        showAlert('Success', `Order marked as ${next.toLowerCase()}.`)
-      },
+      () => showAlert('Success', `Order marked as ${next.toLowerCase()}.`),
       (error) => {
         console.error('Error updating online order status:', error)
-        if (!(error instanceof OnlineOrderMovedOn))
-          return showAlert('Error', 'Failed to update online order status.')
-        setStatus(error.status)
-        showAlert('Order not changed', error.message)
+        if (error instanceof OnlineOrderMovedOn) showAlert('Order not changed', error.message)
+        else showAlert('Error', 'Failed to update online order status.')
       },
     )
 
@@ -76,7 +74,8 @@ export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOr
       },
       (error) => {
         console.error('Error converting online order to ticket:', error)
-        showAlert('Error', 'Failed to convert online order to ticket.')
+        if (codeOf(error)?.startsWith('ONLINE_ORDER_')) showAlert('Order not converted', messageOf(error))
+        else showAlert('Error', 'Failed to convert online order to ticket.')
       },
     )
 
@@ -105,6 +104,9 @@ export function OnlineOrderSheet({ order: opened, onRefresh, onClose }: OnlineOr
   return (
     <CenteredModalSheet visible fitsContent title="Online Order" footer={actions} onClose={onClose}>
       <Page>
+        {!isOwnDoing && (
+          <Notice tone="warning" text={`This order was marked as ${status.toLowerCase()} meanwhile.`} />
+        )}
         {hasFailedPayment(order) && (
           <Notice
             tone="warning"

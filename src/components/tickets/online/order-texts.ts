@@ -1,4 +1,5 @@
 import type { Tone } from '@/components/ui/Label'
+import { whenPlaced } from '@/services/domain/online-order-service'
 import { formatTimeAgo } from '@/services/domain/ticket-service/ticket-age'
 import type { OnlineOrder, OnlineOrderLineItem, OnlineOrderStatus } from '@/types/online-order'
 
@@ -26,6 +27,7 @@ export function listOrderFacts(order: OnlineOrder, now: number): string[] {
   return [
     ['Order ID:', orderCodeOf(order)],
     ['Placed', formatTimeAgo(order.created_at, now)],
+    ['', whenPlaced(order, now)],
     ['Status:', getOnlineStatusLook(order.status).label],
     ['Type:', isDelivery ? 'Delivery' : 'Pickup'],
     ['Phone:', order.customer_phone],
@@ -33,5 +35,5 @@ export function listOrderFacts(order: OnlineOrder, now: number): string[] {
     ['Address:', isDelivery && order.delivery_address],
     ['Delivery notes:', isDelivery && order.delivery_notes],
     ['Notes:', order.customer_notes],
-  ].flatMap(([name, value]) => (value ? `${name} ${value}` : []))
+  ].flatMap(([name, value]) => (value ? `${name} ${value}`.trim() : []))
 }

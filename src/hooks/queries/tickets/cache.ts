@@ -5,6 +5,7 @@ import { showAlert } from '@/services/platform/device/alert'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { ListedTicket } from '@/types/ticket'
+import { RefusedError } from '@/utils/errors'
 
 type ListPatch = (list: ListedTicket[], key: QueryKey) => ListedTicket[]
 
@@ -39,9 +40,9 @@ export function invalidate(...keys: QueryKey[]): void {
   for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
 }
 
-/** For `onFailed`. The lists are read again: a load that the write cancelled would otherwise never come. */
+/** For `onFailed`. A refusal says why in its own words. The lists are read again: a load that the write cancelled would otherwise never come. */
 export const alertFailure = (logLine: string, text: string) => (error: unknown) => {
   console.error(logLine, error)
-  showAlert('Error', text)
+  showAlert('Error', error instanceof RefusedError ? error.message : text)
   invalidate(tickets.lists())
 }

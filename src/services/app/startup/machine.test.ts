@@ -130,6 +130,8 @@ test('a register with a catalog loads without an answer of the backend, and chec
   locations().setCurrentLocation(market)
   writeStartupCacheManifest(userId, market.id)
   await LocationService.deleteLocation(market.id)
+  const namesake = { name: 'Market', nickname: 'Harbour' }
+  await supabase.from('pos_locations').update(namesake).eq('id', harbour.id).throwOnError()
   const requests = jest.spyOn(globalThis, 'fetch')
   follow({ userId })
   await reach('loading-data')
@@ -142,7 +144,7 @@ test('a register with a catalog loads without an answer of the backend, and chec
   await reach('loading-data')
   expect(now().loadLocationId).toBe(harbour.id)
   const told =
-    '"Market", where this register worked, was deleted on another one. The register is at "Harbour" now.'
+    '"Market", where this register worked, was deleted on another one. The register is at "Harbour · Market" now.'
   expect(alertQueue.getState().alerts).toMatchObject([{ title: 'Location Deleted', message: told }])
   alertQueue.setState({ alerts: [] })
 })

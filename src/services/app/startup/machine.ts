@@ -21,6 +21,7 @@ import {
 } from '@/services/app/pos-policy-service/checks'
 import { clearPosPolicyContext } from '@/services/app/pos-policy-service'
 import { messageOf } from '@/utils/errors'
+import { placeNameOf } from '@/utils/location-names'
 import { hasValidatedStartupCache } from './cache'
 import { initializeCoreServices } from './core'
 import { NO_SERVER, type StartupPreloadResult } from './preload'
@@ -356,12 +357,13 @@ export function createStartupMachine() {
   }
 
   /** Nobody must sell at another location unawares. */
-  function tellDeleted({ id, name }: Location): void {
-    const { currentLocation: now } = useLocationStore.getState()
-    const place = now && now.id !== id ? ` The register is at "${now.name}" now.` : ''
+  function tellDeleted(deleted: Location): void {
+    const { currentLocation: now, locations } = useLocationStore.getState()
+    const nameOf = (location: Location) => placeNameOf(location, [...locations, deleted])
+    const place = now && now.id !== deleted.id ? ` The register is at "${nameOf(now)}" now.` : ''
     showAlert(
       'Location Deleted',
-      `"${name}", where this register worked, was deleted on another one.${place}`,
+      `"${nameOf(deleted)}", where this register worked, was deleted on another one.${place}`,
     )
   }
 

@@ -6,7 +6,7 @@ import { buildPrintItemsForOnlineOrder, resolveVariations } from './lines'
 import { fetchOnlineOrder, updateOnlineOrderStatus } from './orders'
 import { createCompletedOnlineOrderPayment } from './payment'
 import { hasFailedPayment } from './records'
-import { alreadyClaimed, cancelled, isRefusal, paymentFailed } from './refusals'
+import { alreadyClaimed, cancelled, isRefusal, paymentFailed, soldElsewhere } from './refusals'
 import { findConvertedTicket, ticketCodeOf } from './ticket'
 
 type Options = OnlineOrderConversionOptions
@@ -20,9 +20,11 @@ async function giveBack(orderId: string, ownerId: string): Promise<void> {
   }
 }
 
-function findObjection(order: OnlineOrder, { isAutomatic }: Options): Error | null {
+function findObjection(order: OnlineOrder, { isAutomatic, locationId }: Options): Error | null {
   if (order.status === 'CANCELLED') return cancelled()
-  return isAutomatic && hasFailedPayment(order) ? paymentFailed() : null
+  if (!isAutomatic) return null
+  if (locationId && order.sold_at.some((id) => id !== locationId)) return soldElsewhere()
+  return hasFailedPayment(order) ? paymentFailed() : null
 }
 
 /** Writes payment and ticket, unless the ticket is there. */

@@ -5,12 +5,14 @@ import { getOnlineOrders, updateOnlineOrderStatus } from './orders'
 import { createCompletedOnlineOrderPayment } from './payment'
 import { findConvertedTicket } from './ticket'
 
+export { whenPlaced } from './age'
 export { hasFailedPayment } from './records'
 export {
   ONLINE_ORDER_ALREADY_CLAIMED,
   ONLINE_ORDER_CANCELLED,
   ONLINE_ORDER_MISSING_VARIATION,
   ONLINE_ORDER_PAYMENT_FAILED,
+  ONLINE_ORDER_SOLD_ELSEWHERE,
   OnlineOrderMovedOn,
 } from './refusals'
 

@@ -33,7 +33,9 @@ export async function getOnlineOrders(
   if (dateFrom) query = query.gte('created_at', dateFrom)
   if (dateTo) query = query.lte('created_at', dateTo)
   const { data } = await query.order('created_at', { ascending: false }).throwOnError()
-  const orders = data.map(toOnlineOrder)
+  const orders = data
+    .map(toOnlineOrder)
+    .filter(({ sold_at }) => !locationId || sold_at.length === 0 || sold_at.includes(locationId))
   return withPayments(orders).catch((error) => {
     console.warn('[OnlineOrderService] Failed to load online order payment metadata', error)
     return orders

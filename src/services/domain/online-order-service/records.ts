@@ -45,6 +45,8 @@ export const toOnlineOrder = (row: OrderRow): OnlineOrder => ({
   id: row.id,
   business_owner_id: row.business_owner_id,
   location_id: row.location_id,
+  // A backend that has not been updated yet lacks it.
+  sold_at: row.sold_at ?? [],
   menu_slug: row.menu_slug ?? '',
   customer_name: row.customer_name || 'Customer',
   customer_email: textOf(row.customer_email),

@@ -6,3 +6,7 @@ export function anyContains(columns: readonly string[], text: string): string {
   const pattern = quoted(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
   return columns.map((column) => `${column}.ilike.${pattern}`).join()
 }
+
+/** For `or`: the rows of the location, and those that name none. */
+export const atLocation = (locationId: string | null): string =>
+  ['location_id.is.null', ...(locationId ? [`location_id.eq.${locationId}`] : [])].join()

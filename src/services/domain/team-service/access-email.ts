@@ -1,3 +1,4 @@
+import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
 import type { TeamMember } from '@/types/team'
@@ -18,9 +19,10 @@ const toHtml = (name: string, role: string, pin: string) => `
   <p style="font-size: 12px; color: #888888">If you didn’t expect this, please contact your manager.</p>
 </div>`
 
-/** Tells a member with an address the PIN. Never throws: whoever has hired the member is told when the mail fails. */
+/** Tells a member with an address the PIN, and whoever has hired the member how that went. Never throws. */
 export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<void> {
   if (!member.email) return
+  const name = member.preferred_name || 'the member'
   const details = [
     member.preferred_name || 'there',
     member.job_role?.name || 'Team Member',
@@ -37,11 +39,13 @@ export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<voi
       },
     })
     if (error) throw error
+    appEvents.emit('STAFF_NOTICE', `The personal access PIN of ${name} has been sent to ${member.email}.`)
   } catch (error) {
     console.error('[TeamService] Error sending team member access email:', error)
-    appEvents.emit(
-      'STAFF_NOTICE',
-      `The PIN could not be mailed to ${member.email}. Please tell ${member.preferred_name || 'the member'} in person.`,
+    // A toast would be gone before the PIN is written down.
+    showAlert(
+      'PIN not sent',
+      `The PIN could not be mailed to ${member.email}. Please tell ${name} in person: ${member.pin_code}`,
     )
   }
 }

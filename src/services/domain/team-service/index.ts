@@ -60,6 +60,7 @@ export class TeamService implements Operator {
   memberCanAccessLocation = memberCanAccessLocation
   getTeamMembers = members.getTeamMembers
   getTeamMemberById = members.getTeamMemberById
+  requireOnTeam = members.requireOnTeam
   createTeamMember = members.createTeamMember
   updateTeamMember = members.updateTeamMember
   deleteTeamMember = members.deleteTeamMember

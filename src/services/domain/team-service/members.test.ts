@@ -6,6 +6,7 @@ import { until } from '@test/until'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { randomUUID } from '@/services/platform/device/random'
+import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
@@ -136,6 +137,8 @@ const findMail = async (address: string) =>
   ((await (await fetch(`${backend.mailUrl}?to=${address}`)).json()) as Mail[])[0]
 
 test('a member with an address is mailed the PIN', async () => {
+  const notices: string[] = []
+  const stop = appEvents.on('STAFF_NOTICE', (text) => notices.push(text))
   const email = `${randomUUID()}@example.com`
   await hire('1111', { email, preferred_name: '<b>Ada</b>' })
   const mail = await until(() => findMail(email))
@@ -149,14 +152,15 @@ test('a member with an address is mailed the PIN', async () => {
     ].join('\n'),
   })
   expect(mail.html).toContain('Welcome to the team, &#60;b&#62;Ada&#60;/b&#62;!')
+  await until(async () => notices.length > 0)
+  expect(notices).toEqual([`The personal access PIN of <b>Ada</b> has been sent to ${email}.`])
+  stop()
 })
 
 test('a PIN that could not be mailed is to be told in person', async () => {
-  const notices: string[] = []
-  const stop = appEvents.on('STAFF_NOTICE', (text) => notices.push(text))
   spoilNext(/send-email/, 'refused')
   await hire('1111', { email: 'ada@example.com', preferred_name: 'Ada' })
-  await until(async () => notices.length > 0)
-  expect(notices).toEqual(['The PIN could not be mailed to ada@example.com. Please tell Ada in person.'])
-  stop()
+  await until(async () => alertQueue.getState().alerts.length > 0)
+  const message = 'The PIN could not be mailed to ada@example.com. Please tell Ada in person: 1111'
+  expect(alertQueue.getState().alerts).toMatchObject([{ title: 'PIN not sent', message }])
 })

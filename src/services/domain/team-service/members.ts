@@ -5,6 +5,7 @@ import type { TeamMember } from '@/types/team'
 import type { Edit } from '@/utils/changes'
 import { codeOf, isGone, logFailure, messageOf, RefusedError } from '@/utils/errors'
 import { isTrue } from '@/utils/is-true'
+import { formatTeamMemberName } from '@/utils/names'
 
 import { getCurrentLocationId } from '../location-fallback-service'
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
@@ -24,6 +25,7 @@ import {
 } from './directory'
 import { getJobRoleById } from './job-roles'
 import { ensureOwnerTeamMember } from './owner-member'
+import { askBriefly } from './patience'
 import { countPinTry, waitForPinTurn } from './pin-tries'
 
 type MemberTable = Database['public']['Tables']['team_members']
@@ -105,6 +107,14 @@ export async function fetchTeamMember(id: string): Promise<TeamMember | null> {
   const member = normalizeTeamMember(data)
   await keepCopies(ownerId, () => teamSyncService.cacheTeamMembers([member]))
   return member
+}
+
+/** Refuses somebody who was dismissed. Over a dead line the register knows no better, and takes everybody. */
+export async function requireOnTeam(id: string): Promise<void> {
+  const member = await askBriefly('Team check', () => fetchTeamMember(id)).catch(() => undefined)
+  if (member === undefined || isTrue(member?.is_active)) return
+  const name = member ? formatTeamMemberName(member) : 'This member'
+  throw new RefusedError(`${name} is not on the team any more. Please choose somebody else.`)
 }
 
 export async function getTeamMemberById(id: string): Promise<TeamMember | null> {

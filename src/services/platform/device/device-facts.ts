@@ -7,6 +7,7 @@ import { Platform } from 'react-native'
 import type { DeviceFacts } from '@/types/device'
 
 import { openFastStore } from './fast-store'
+import { nameBrowser } from './browser-name'
 import { randomUUID } from './random'
 
 const isAndroid = Platform.OS === 'android'
@@ -43,7 +44,8 @@ export async function readDeviceFacts(): Promise<DeviceFacts> {
   return {
     uniqueId,
     androidId: isAndroid ? uniqueId : null,
-    deviceName: Device.deviceName,
+    // A browser has none, and several may be open.
+    deviceName: isAndroid ? Device.deviceName : nameBrowser(Device.osName, uniqueId),
     model: Device.modelName,
     manufacturer: Device.manufacturer,
     brand: Device.brand,
