@@ -3,11 +3,14 @@ import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
 import type { TicketWithItems } from '@/types/ticket'
 import { withTimeLimit } from '@/utils/time'
 
-/** Another register may have charged it, billed it, or added a round. Null when there is no answer in time. */
-export function findTicketInTime(id: string): Promise<TicketWithItems | null> {
+/**
+ * Another register may have charged it, billed it, or added a round. Without an answer in time, this device's copy tells
+ * what the list has shown of that. Null when there is none.
+ */
+export async function findTicketInTime(id: string): Promise<TicketWithItems | null> {
   const reading = ticketService.findLatestTicket(id).catch((error) => {
     console.warn('The ticket could not be read:', error)
     return null
   })
-  return withTimeLimit(reading, PATIENCE_MS, () => null)
+  return (await withTimeLimit(reading, PATIENCE_MS, () => null)) ?? ticketService.getOfflineTicketById(id)
 }

@@ -405,6 +405,22 @@ test('a round that another register has added is not left out of the charge unno
   await screen.findByText('Split amount')
 })
 
+test('over a slow line, a ticket is not charged without the round that the list has shown already', async () => {
+  const { cart, here } = await openCart()
+  await act(async () => void (await workAs('cashier')))
+  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
+  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+  await shop.add('saved_order_items', round)
+  await act(() => cart.getState().recallOrder(id))
+  await shop.add('saved_order_items', round)
+  await ticketService.fetchRemoteTicketsWithItems(shop.userId)
+
+  const { release } = holdAnswers('tickets_with_team_info')
+  await press(/^Charge/)
+  await waitFor(() => expect(alerts()).toMatchObject([{ title: 'Ticket changed' }]), { timeout: 5000 })
+  release()
+})
+
 test('what is rung up while a ticket is loaded again stays', async () => {
   const { cart, here, order } = await openCart()
   await act(async () => void (await workAs('cashier')))

@@ -169,6 +169,17 @@ describe('of a sale that is paid in part', () => {
     })
   })
 
+  test('the next customer is not asked for the rest of it when their order was rung up on its cart', () => {
+    const cart = openCart()
+    payPart(cart)
+    cart.change(({ addItem }) => addItem(tea))
+    cart.charge()
+    expect(alert.mock.lastCall?.[1]).toMatch(/\$30.00 has been taken.*\(1 × Chapati\)/)
+    answerAlert('Next customer')
+    expect(cart.collected[1]).toMatchObject({ amount: 50, cartItems: [{ quantity: 1 }] })
+    expect(listSplits()).toMatchObject([{ totalAmount: 100, results: [{ amount: 30 }] }])
+  })
+
   test('it is dropped only after a word, which tells of a phone that is still asked', () => {
     const cart = openCart()
     payPart(cart)
@@ -178,12 +189,14 @@ describe('of a sale that is paid in part', () => {
     cart.change(({ addItem }) => addItem(tea))
 
     cart.charge()
+    answerAlert('Same customer')
     expect(alert.mock.lastCall?.[1]).toMatch(/\$30.00 has been taken.*still being asked for \$70.00.*5678/s)
     expect(cart.collected).toHaveLength(1)
     answerAlert('Continue')
     expect(cart.collected[1]).toMatchObject({ amount: 70 })
 
     cart.charge()
+    answerAlert('Same customer')
     answerAlert('Drop')
     // Under the next payment sheet it would be read too late, and its money given to the next customer.
     expect(alert.mock.lastCall?.[1]).toContain('Give it back')

@@ -19,6 +19,7 @@ import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
+import { settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
@@ -116,12 +117,12 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     onClose: () => setAskedFor(null),
   }
 
-  const handleChargePress = () => {
-    if (refusal) return showAlert(...refusal)
+  function chargeCart() {
     const { currentTicketId } = cart.getState()
     // A split that has taken money is finished: only then is that money recorded.
     const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
     return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
   }
+  const handleChargePress = () => (refusal ? showAlert(...refusal) : settleNextCustomer(cart, chargeCart))
   return { isRefused: refusal !== null, handleChargePress, pad }
 }
