@@ -33,6 +33,31 @@ test('the network goes and returns under a cashier: the banner comes and goes, t
 
 const soda = { name: 'Soda', price: 1000, stock: 10 }
 
+test('while the platform refuses the project the register sells on, and says why as long as it holds', async ({
+  page,
+  context,
+}) => {
+  const { read, openRegister } = await openStockedShop(page, [soda])
+  await openRegister()
+  await tapItem(page, 'Soda')
+  const backend = /\/(auth|rest)\/v1\//
+  const refuseAll = async (status: number) => {
+    await context.unroute(backend)
+    await context.route(backend, (request) => request.fulfill({ status, json: { message: 'Closed' } }))
+  }
+
+  await refuseAll(402)
+  await openCart(page)
+  await payCash(page)
+  await tapButton(page, 'New Sale')
+  await expect(page.getByText(/its bill is overdue/)).toBeVisible()
+  await refuseAll(401)
+  await expect(page.getByText(/no longer takes this app's key/)).toBeVisible()
+  await context.unroute(backend)
+  await expect(page.getByText(/Sales are kept on this device/)).toBeHidden()
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }])
+})
+
 /** On the sale screen. */
 const expectOneSoda = (page: Page) =>
   expect(page.getByRole('button', { name: /^(1 item • |Charge )TZS 1,000\.00/ })).toBeVisible()

@@ -12,6 +12,8 @@ export interface NetworkState {
 }
 
 let refusal: string | undefined
+/** The library tells of no change between two reasons: the backend is out of reach with either. */
+const refusalListeners = new Set<() => void>()
 
 // What has to be reachable is the backend, whatever Android thinks of the internet.
 NetInfo.configure({
@@ -21,7 +23,9 @@ NetInfo.configure({
   reachabilityHeaders: { apikey: settings.supabaseAnonKey },
   async reachabilityTest(response) {
     const look = readLook(response)
+    const isNews = look.refusal !== refusal
     refusal = look.refusal
+    if (isNews) for (const tell of refusalListeners) tell()
     return look.isReachable
   },
 })
@@ -39,5 +43,16 @@ export const lookForBackend = (): void =>
   void NetInfo.refresh().catch((error) => console.warn('[Network] The state is unknown:', error))
 
 /** Tells the latest known state at once and every later one; gives the function that stops it. */
-export const onNetworkChange = (listener: (state: NetworkState) => void): (() => void) =>
-  NetInfo.addEventListener((state) => listener(toNetworkState(state)))
+export function onNetworkChange(listener: (state: NetworkState) => void): () => void {
+  let latest: NetInfoState | undefined
+  const tell = () => latest && listener(toNetworkState(latest))
+  refusalListeners.add(tell)
+  const stop = NetInfo.addEventListener((state) => {
+    latest = state
+    tell()
+  })
+  return () => {
+    refusalListeners.delete(tell)
+    stop()
+  }
+}
