@@ -31,6 +31,10 @@ const wrongWays = [
     "JSXOpeningElement[name.name=/^(ScrollView|FlashList|FlatList|SectionList)$/]:not(:has(JSXAttribute[name.name='keyboardShouldPersistTaps'], JSXSpreadAttribute))",
   ),
   ...refuse(
+    'It hides properties to save a line: write them out.',
+    'ObjectExpression > SpreadElement > ObjectExpression',
+  ),
+  ...refuse(
     'A persisted store hands itself in, or its copy may outlive the sign-out: resetAtSignOut(reset, useTheStore).',
     "Program:has(CallExpression[callee.name='persist']) CallExpression[callee.name='resetAtSignOut'][arguments.length=1]",
   ),

@@ -15,7 +15,12 @@ const tables = ['payments', 'payment_items', 'inventory_movements', 'sync_queue'
 const aSale = (sold: ItemVariation[]) => ({
   payment: aPayment(),
   lines: sold.map(({ id, item_id, name, price }) => ({
-    ...{ item_id, variation_id: id, name, price, quantity: 1, totalPrice: price },
+    item_id,
+    variation_id: id,
+    name,
+    price,
+    quantity: 1,
+    totalPrice: price,
     track_stock: true,
   })),
 })

@@ -42,14 +42,18 @@ async function openShop() {
 async function sell(count: number) {
   const span = yearAgo.endDate.getTime() - yearAgo.startDate.getTime()
   const sales = Array.from({ length: count }, (_, index) => ({
-    ...{ reference: randomUUID(), api_source: 'TERMINAL', payment_method: 'cash', amount: 3000 },
+    reference: randomUUID(),
+    api_source: 'TERMINAL',
+    payment_method: 'cash',
+    amount: 3000,
     created_at: new Date(yearAgo.startDate.getTime() + (span * (index + 0.5)) / count).toISOString(),
   }))
   for (const some of inChunks(sales)) {
     const { data } = await supabase.from('payments').insert(some).select('id').throwOnError()
     const lines = data.flatMap(({ id: payment_id }) =>
       [0, 1, 2].map((line) => ({
-        ...{ payment_id, total_price: 1000 },
+        payment_id,
+        total_price: 1000,
         variation_id: menu[(payment_id + line) % menu.length]!.id,
       })),
     )

@@ -54,7 +54,10 @@ test('a sale with an option, a discount and taxes arrives whole, and the next be
   ])
   expect(await read('payment_items', '*', { item_id: itemId('Burger') })).toMatchObject([
     {
-      ...{ quantity: 1, total_price: 10_000, discount_amount: 1500, tax_amount: 3000 },
+      quantity: 1,
+      total_price: 10_000,
+      discount_amount: 1500,
+      tax_amount: 3000,
       modifiers: [{ name: 'Cheese', price: 1500 }],
     },
   ])
@@ -234,12 +237,24 @@ test('a split in three goes on after a crash at the part that is due, and is one
   const userId = place!.user_id
   const cash = { paymentType: 'Cash Payment', paymentMethod: 'Cash Payment' }
   const line = {
-    ...{ id: 'line', name: 'Soda', price: 1000, quantity: 3, totalPrice: 3000, track_stock: true },
-    ...{ item_id: shop.itemId('Soda'), variation_id: shop.variationId('Soda') },
+    id: 'line',
+    name: 'Soda',
+    price: 1000,
+    quantity: 3,
+    totalPrice: 3000,
+    track_stock: true,
+    item_id: shop.itemId('Soda'),
+    variation_id: shop.variationId('Soda'),
   }
   const checkpoint = {
-    ...{ version: 1, updatedAt: Date.now(), checkoutSessionId: `${Date.now()}-e2e`, userId },
-    ...{ locationId: location_id, totalAmount: 3000, parts: [1000, 1000, 1000], currentIndex: 1 },
+    version: 1,
+    updatedAt: Date.now(),
+    checkoutSessionId: `${Date.now()}-e2e`,
+    userId,
+    locationId: location_id,
+    totalAmount: 3000,
+    parts: [1000, 1000, 1000],
+    currentIndex: 1,
     results: [{ amount: 1000, ...cash }],
     ctx: { amount: 3000, cartItems: [line], source: 'library' },
   }

@@ -25,7 +25,9 @@ export async function takeInOnlineOrders({ orders, printer }: IntakeOrder, busin
   console.warn = console.error = complain
 
   const failures = {
-    ...{ onPrintFailed: complain, onPaymentFailed: complain, onItemsMissing: complain },
+    onPrintFailed: complain,
+    onPaymentFailed: complain,
+    onItemsMissing: complain,
     onSoldElsewhere: ({ customer_name }: OnlineOrder) => complain('Sold elsewhere too:', customer_name),
   }
   const listeners = { onConverted: () => undefined, ...failures }

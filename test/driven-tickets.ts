@@ -15,14 +15,19 @@ export type TicketOrder = { do: 'ticket'; id: string; ware: { itemId: string; va
 async function carryOut(order: TicketOrder, userId: string): Promise<unknown> {
   const { id, ware } = order
   const sodas = (quantity: number) => ({
-    ...{ item_id: ware.itemId, variation_id: ware.variationId, name: 'Soda', price: 1000, quantity },
+    item_id: ware.itemId,
+    variation_id: ware.variationId,
+    name: 'Soda',
+    price: 1000,
+    quantity,
     totalPrice: quantity * 1000,
   })
   switch (order.step) {
     case 'save': {
       const known = (await ticketService.findLatestTicket(id))?.items ?? []
       const items = Object.entries(order.lines).map(([note, quantity]) => ({
-        ...{ ...sodas(quantity), note },
+        ...sodas(quantity),
+        note,
         id: known.find((line) => line.note === note)?.id ?? uuidOf(`${id}:${note}`),
       }))
       // After a lost answer or a restart the waiter sees that it was done.
@@ -32,8 +37,13 @@ async function carryOut(order: TicketOrder, userId: string): Promise<unknown> {
       if (isDone && known.length === items.length) return
       const totalAmount = items.reduce((total, line) => total + line.totalPrice, -order.discount)
       const input = {
-        ...{ id, userId, items, totalAmount, discountAmount: order.discount },
-        ...{ locationId: getCurrentLocationId(), changeId: order.changeId },
+        id,
+        userId,
+        items,
+        totalAmount,
+        discountAmount: order.discount,
+        locationId: getCurrentLocationId(),
+        changeId: order.changeId,
       }
       if ((await ticketService.isOnline()) && !(await ticketService.hasPendingLocalTicket(id)))
         return ticketService.saveTicketOnline(input)

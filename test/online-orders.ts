@@ -11,9 +11,13 @@ export async function placeOnlineOrder(
   over: Partial<OrderRow> = {},
 ): Promise<OrderRow> {
   const row = {
-    ...{ business_owner_id: ownerId, menu_slug: 'olive', customer_name: 'Fatma' },
+    business_owner_id: ownerId,
+    menu_slug: 'olive',
+    customer_name: 'Fatma',
     line_items: [{ ...ware, name: 'Soda', quantity: 2, unitPrice: 1000 }],
-    ...{ subtotal_amount: 2000, total_amount: 2000, ...over },
+    subtotal_amount: 2000,
+    total_amount: 2000,
+    ...over,
   }
   return (await operator().from('menu_order_inquiries').insert(row).select().single().throwOnError()).data
 }

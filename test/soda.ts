@@ -29,7 +29,11 @@ export const stockOnDevice = ({ item, variation }: Soda): Promise<void> =>
 
 /** A line of the cart. */
 export const sodas = ({ item, variation }: Soda, quantity: number) => ({
-  ...{ item_id: item.id, variation_id: variation.id, name: 'Soda', price: 1000, quantity },
+  item_id: item.id,
+  variation_id: variation.id,
+  name: 'Soda',
+  price: 1000,
+  quantity,
   totalPrice: quantity * 1000,
   track_stock: true,
 })

@@ -14,8 +14,14 @@ export async function openRestaurant() {
 
   const addLine = (saved_order_id: string, over: object = {}) =>
     shop.add('saved_order_items', {
-      ...{ saved_order_id, item_id, variation_id, location_id: shop.locationId },
-      ...{ quantity: 2, price_per_unit: 5000, total_price: 10_000, ...over },
+      saved_order_id,
+      item_id,
+      variation_id,
+      location_id: shop.locationId,
+      quantity: 2,
+      price_per_unit: 5000,
+      total_price: 10_000,
+      ...over,
     })
 
   /** An open ticket with two plates. Gives its id. */

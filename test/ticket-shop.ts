@@ -36,13 +36,24 @@ export function setUpTicketShop() {
 
   /** Two sodas, as the cart hands them over. */
   const aLine = (over: Partial<TicketLineInput> = {}) => ({
-    ...{ item_id: shop.soda.item.id, variation_id: shop.soda.variation.id, name: 'Soda' },
-    ...{ variationInfo: { name: 'Regular' }, quantity: 2, price: 1000, totalPrice: 2000, ...over },
+    item_id: shop.soda.item.id,
+    variation_id: shop.soda.variation.id,
+    name: 'Soda',
+    variationInfo: { name: 'Regular' },
+    quantity: 2,
+    price: 1000,
+    totalPrice: 2000,
+    ...over,
   })
 
   const anInput = (over: Partial<TicketSaveInput> = {}): TicketSaveInput => ({
-    ...{ id: randomUUID(), userId: shop.userId, locationId: shop.locationId, ticketName: 'Table 4' },
-    ...{ totalAmount: 2000, items: [aLine()], ...over },
+    id: randomUUID(),
+    userId: shop.userId,
+    locationId: shop.locationId,
+    ticketName: 'Table 4',
+    totalAmount: 2000,
+    items: [aLine()],
+    ...over,
   })
 
   /** A ticket that the backend has, and the read cache too. */

@@ -5,7 +5,11 @@ import type { TransactionLine, TransactionRecord } from '@/types/transaction'
 import type { Shop } from './shop'
 
 export const aSoldLine = (over: Partial<TransactionLine> = {}): TransactionLine => ({
-  ...{ id: randomUUID(), itemName: 'Soda', quantity: 1, price_per_unit: 1000, total_price: 1000 },
+  id: randomUUID(),
+  itemName: 'Soda',
+  quantity: 1,
+  price_per_unit: 1000,
+  total_price: 1000,
   ...over,
 })
 
@@ -19,7 +23,9 @@ const aSale = () => ({
 
 export const aTransaction = (over: Partial<TransactionRecord> = {}): TransactionRecord => ({
   ...aSale(),
-  ...{ id: 1, created_at: '2025-03-15T12:00:00.000Z', items: [] },
+  id: 1,
+  created_at: '2025-03-15T12:00:00.000Z',
+  items: [],
   ...over,
 })
 

@@ -28,22 +28,30 @@ const LISTS: Record<string, ListBesideForm> = {
       await add('pos_expenses', { vendor_id, amount: 300, category: 'rent', expense_type: 'opex', ...place })
     },
     shown: <ExpenseScreen />,
-    ...{ open: 'Add bill', field: 'Bill amount', row: /^Gas Works/ },
+    open: 'Add bill',
+    field: 'Bill amount',
+    row: /^Gas Works/,
   },
   customer: {
     arrange: ({ add, locationId }) =>
       add('customers', { first_name: 'Neema', last_name: 'Mushi', location_id: locationId }),
     shown: <CustomersScreen />,
-    ...{ open: 'Create Customer', field: 'First Name', row: /^Neema Mushi/ },
+    open: 'Create Customer',
+    field: 'First Name',
+    row: /^Neema Mushi/,
   },
   'team member': {
     arrange: () => workAs('manager', 'Max'),
     shown: <TeamScreen />,
-    ...{ open: 'Add Member', field: 'Preferred name', row: /^Max/ },
+    open: 'Add Member',
+    field: 'Preferred name',
+    row: /^Max/,
   },
   account: {
     shown: <SettingsScreen />,
-    ...{ open: 'Account', field: 'Business Name', row: 'Tickets' },
+    open: 'Account',
+    field: 'Business Name',
+    row: 'Tickets',
   },
 }
 

@@ -24,28 +24,34 @@ const nothing = jest.fn()
 const FORMS: Record<string, MoneyForm> = {
   'a new item': {
     shown: <CreateItemModal isVisible onClose={nothing} />,
-    ...{ fields: ['Price', 'Cost'], save: 'Save' },
+    fields: ['Price', 'Cost'],
+    save: 'Save',
   },
   'a new variation': {
     shown: <AddVariationModal itemId="tea" onVariationCreated={nothing} onClose={nothing} />,
-    ...{ names: ['Name'], fields: ['Price', 'Cost'], save: 'Done' },
+    names: ['Name'],
+    fields: ['Price', 'Cost'],
+    save: 'Done',
   },
   'the short form of a variation': {
     shown: <CreateVariation />,
-    ...{ names: ['Variation name'], fields: ['Price (TZS)'], save: 'Add Variation' },
+    names: ['Variation name'],
+    fields: ['Price (TZS)'],
+    save: 'Add Variation',
   },
   'an option': {
     shown: <ModifiersManagement />,
-    ...{
-      open: 'New Group',
-      names: ['Group name', 'Option name'],
-      fields: ['Option price'],
-      save: 'Create group',
-    },
+    open: 'New Group',
+    names: ['Group name', 'Option name'],
+    fields: ['Option price'],
+    save: 'Create group',
   },
   'an amount as discount': {
     shown: <DiscountScreen />,
-    ...{ open: 'Create', names: ['Discount Name'], fields: ['Value'], save: 'Save' },
+    open: 'Create',
+    names: ['Discount Name'],
+    fields: ['Value'],
+    save: 'Save',
   },
   'a first payment': { shown: <CreditSaleModal amount={9000} />, fields: ['Initial Payment (Optional)'] },
 }

@@ -16,7 +16,11 @@ type Flags = Pick<PaymentMethodPreference, 'comingSoon' | 'requiresInternet'> & 
 const methodsOf =
   (category: PaymentMethodPreference['category']) =>
   (name: string, icon: string, description: string, flags: Flags = {}) => ({
-    ...{ name, enabled: true, category, icon: `${icon}-outline`, description },
+    name,
+    enabled: true,
+    category,
+    icon: `${icon}-outline`,
+    description,
     ...flags,
   })
 const main = methodsOf('main')

@@ -3,8 +3,16 @@ import type { PrinterProfile } from '@/types/printer-profile'
 const KEY = 'printer-profiles'
 
 const aProfile = (id: string, over: Partial<PrinterProfile> = {}): PrinterProfile => ({
-  ...{ id, name: id, function: 'receipt', enabled: true, assignedPrinterId: null },
-  ...{ options: {}, capabilities: {}, createdAt: 1, updatedAt: 1, ...over },
+  id,
+  name: id,
+  function: 'receipt',
+  enabled: true,
+  assignedPrinterId: null,
+  options: {},
+  capabilities: {},
+  createdAt: 1,
+  updatedAt: 1,
+  ...over,
 })
 
 const aKitchen = (id: string, departmentIds: string[], over: Partial<PrinterProfile> = {}) =>

@@ -2,7 +2,8 @@ import { makeSmall } from './small-picture'
 
 /** As heavy as a photo of that width is in that quality; `detail` is what there is to see in it. */
 const drawing = (detail: number) => async (uri: string, width: number) => async (quality: number) => ({
-  ...{ uri: `${uri} ${width}`, name: 'small.jpg' },
+  uri: `${uri} ${width}`,
+  name: 'small.jpg',
   size: width * width * quality * detail,
 })
 

@@ -21,8 +21,11 @@ const insertSale = (sale: object) =>
 describe('loyalty points', () => {
   const accrue = (p_payment_id: number, p_points: number) =>
     client.rpc('accrue_loyalty_points', {
-      ...{ p_payment_id, p_points, p_program_id: randomUUID() },
-      ...{ p_base_points: p_points - 0.5, p_bonus_points: 0.5 },
+      p_payment_id,
+      p_points,
+      p_program_id: randomUUID(),
+      p_base_points: p_points - 0.5,
+      p_bonus_points: 0.5,
     })
 
   test('are booked once for each sale', async () => {
@@ -41,12 +44,13 @@ describe('loyalty points', () => {
     const { data: ledger } = await client.from('loyalty_transactions').select().eq('payment_id', second)
     expect(ledger).toMatchObject([
       {
-        ...{ transaction_type: 'earn', points_amount: 5, balance_after: 15, reason: 'POS loyalty accrual' },
-        ...{
-          reference_type: 'payment',
-          reference_id: String(second),
-          idempotency_key: `pos-payment:${second}`,
-        },
+        transaction_type: 'earn',
+        points_amount: 5,
+        balance_after: 15,
+        reason: 'POS loyalty accrual',
+        reference_type: 'payment',
+        reference_id: String(second),
+        idempotency_key: `pos-payment:${second}`,
         rule_snapshot: { basePoints: 4.5, bonusPoints: 0.5 },
       },
     ])
@@ -62,7 +66,11 @@ test("an ingredient's stock changes once for each movement, also below nothing",
   const p_recipe_id = await insert('pos_recipes', { name: 'Syrup', current_stock: 2 })
   const adjust = (p_quantity: number, more: object = {}) =>
     client.rpc('adjust_recipe_stock', {
-      ...{ p_movement_id: randomUUID(), p_recipe_id, p_movement_type: 'production', p_quantity, ...more },
+      p_movement_id: randomUUID(),
+      p_recipe_id,
+      p_movement_type: 'production',
+      p_quantity,
+      ...more,
     })
   const once = { p_movement_id: randomUUID() }
   expect((await adjust(-2.5, once)).data).toEqual({ applied: true, current_stock: -0.5 })

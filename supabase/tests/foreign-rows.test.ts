@@ -46,8 +46,12 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   {
     name: 'adjust_variation_stock_and_log',
     args: () => ({
-      ...{ p_variation_id: ids.pos_variations, p_new_stock_quantity: 0, p_user_id: stranger.userId },
-      ...{ p_adjustment_type: 'recount', p_adjustment_amount: 0, p_previous_stock: 0 },
+      p_variation_id: ids.pos_variations,
+      p_new_stock_quantity: 0,
+      p_user_id: stranger.userId,
+      p_adjustment_type: 'recount',
+      p_adjustment_amount: 0,
+      p_previous_stock: 0,
     }),
     code: 'P0002',
   },
@@ -105,8 +109,11 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   {
     name: 'update_location_ticket_action_policy',
     args: () => ({
-      ...{ p_location_id: ids.pos_locations, p_pin: '0001', p_require_bill_reprint_override: true },
-      ...{ p_require_ticket_print_override: true, p_require_add_items_override: true },
+      p_location_id: ids.pos_locations,
+      p_pin: '0001',
+      p_require_bill_reprint_override: true,
+      p_require_ticket_print_override: true,
+      p_require_add_items_override: true,
     }),
     code: 'P0002',
   },
@@ -119,19 +126,21 @@ const calls: { name: string; args: () => object; code?: string; answer?: unknown
   {
     name: 'accrue_loyalty_points',
     args: () => ({
-      ...{ p_payment_id: ids.payments, p_program_id: null, p_points: 1, p_base_points: 1, p_bonus_points: 0 },
+      p_payment_id: ids.payments,
+      p_program_id: null,
+      p_points: 1,
+      p_base_points: 1,
+      p_bonus_points: 0,
     }),
     code: 'P0002',
   },
   {
     name: 'adjust_recipe_stock',
     args: () => ({
-      ...{
-        p_movement_id: randomUUID(),
-        p_recipe_id: ids.pos_recipes,
-        p_movement_type: 'sale',
-        p_quantity: 1,
-      },
+      p_movement_id: randomUUID(),
+      p_recipe_id: ids.pos_recipes,
+      p_movement_type: 'sale',
+      p_quantity: 1,
     }),
     code: 'P0002',
   },
@@ -157,7 +166,7 @@ test.each([
   ['sync_offline_payment', { p_payment: {} }],
   [
     'record_inventory_movement',
-    { ...{ p_variation_id: null, p_movement_type: '', p_quantity_delta: 0 }, p_client_movement_id: null },
+    { p_variation_id: null, p_movement_type: '', p_quantity_delta: 0, p_client_movement_id: null },
   ],
   ['record_inventory_movements', { p_movements: [] }],
   ['sync_clock_events', { p_events: [] }],

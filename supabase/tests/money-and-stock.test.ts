@@ -289,7 +289,10 @@ describe('the checks before closing a day', () => {
     const { client } = await signUpOwner()
     const [paid, again, other] = [randomUUID(), randomUUID(), randomUUID()]
     const rows = [paid, again, other].map((client_txn_id) => ({
-      ...{ ...sale, client_txn_id, reference: client_txn_id, created_at: ago(60) },
+      ...sale,
+      client_txn_id,
+      reference: client_txn_id,
+      created_at: ago(60),
     }))
     await client.from('payments').insert(rows).throwOnError()
     const tickets = [{ paid_by: paid, paid_again_by: [again] }, { paid_by: other }]

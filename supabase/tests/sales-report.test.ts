@@ -18,13 +18,13 @@ async function insert(table: string, row: object) {
 
 async function sell(sale: object, lines: object[] = [], parts: object[] = []) {
   const payment_id = await insert('payments', {
-    ...{
-      reference: randomUUID(),
-      api_source: 'TERMINAL',
-      payment_method: 'cash',
-      payment_status: 'completed',
-    },
-    ...{ location_id: here, created_at: noon, ...sale },
+    reference: randomUUID(),
+    api_source: 'TERMINAL',
+    payment_method: 'cash',
+    payment_status: 'completed',
+    location_id: here,
+    created_at: noon,
+    ...sale,
   })
   for (const line of lines) await insert('payment_items', { payment_id, ...line })
   for (const [part_index, part] of parts.entries()) {
@@ -35,7 +35,10 @@ async function sell(sale: object, lines: object[] = [], parts: object[] = []) {
 async function readReport(locations: string[] | null) {
   const { data } = await account.client
     .rpc('get_unified_sales_report', {
-      ...{ p_user_id: account.userId, p_start: start, p_end: end, p_location_ids: locations },
+      p_user_id: account.userId,
+      p_start: start,
+      p_end: end,
+      p_location_ids: locations,
     })
     .throwOnError()
   return data
@@ -119,7 +122,12 @@ test('all locations together, and one without sales', async () => {
   expect(all.payment_channels).toContainEqual({ name: 'Gift Certificate', netSales: 7 })
   expect(await readReport([randomUUID()])).toEqual([
     {
-      ...{ net_sales: 0, discounts: 0, gross_sales: 0, tax_collected: 0, cogs: 0, transaction_count: 0 },
+      net_sales: 0,
+      discounts: 0,
+      gross_sales: 0,
+      tax_collected: 0,
+      cogs: 0,
+      transaction_count: 0,
       payment_channels: null,
     },
   ])

@@ -8,7 +8,11 @@ async function invoke({ client }: Pick<Account, 'client'>, name: string, body: o
 }
 
 const aMail = ({ userId }: Account, over: object = {}) => ({
-  ...{ to: `${randomUUID()}@example.com`, subject: 'Hello', html: '<b>Hi</b>', text: 'Hi', userId },
+  to: `${randomUUID()}@example.com`,
+  subject: 'Hello',
+  html: '<b>Hi</b>',
+  text: 'Hi',
+  userId,
   ...over,
 })
 

@@ -26,7 +26,10 @@ interface Line {
 
 /** At 100 each. */
 const some = (note: string, quantity = 1): Line => ({
-  ...{ id: randomUUID(), note, quantity, total_price: quantity * 100 },
+  id: randomUUID(),
+  note,
+  quantity,
+  total_price: quantity * 100,
 })
 const more = (line: Line, quantity: number): Line => ({ ...line, quantity, total_price: quantity * 100 })
 
@@ -50,13 +53,18 @@ async function open(...lines: Line[]): Promise<string> {
 /** One register's view of a ticket: what it loaded, and what it makes of it. */
 const save = (id: string, loaded: Line[], items: Line[], over: object = {}) =>
   call('save_ticket_with_items', {
-    ...{ p_ticket: { id, total_amount: totalOf(items) }, p_items: items, p_loaded: loaded, ...over },
+    p_ticket: { id, total_amount: totalOf(items) },
+    p_items: items,
+    p_loaded: loaded,
+    ...over,
   })
 
 const pay = (id: string, lines: Line[], payment = randomUUID(), loaded = lines) =>
   call('close_ticket', {
     p_ticket: { id, status: 'completed', total_amount: totalOf(lines) },
-    ...{ p_items: lines, p_loaded: loaded, p_payment_id: payment },
+    p_items: lines,
+    p_loaded: loaded,
+    p_payment_id: payment,
   })
 
 const merge = (target: string, source: string, over = {}) =>
@@ -583,8 +591,12 @@ describe('a second payment', () => {
   const takeStock = (id: string) =>
     owner.client
       .rpc('record_inventory_movement', {
-        ...{ p_variation_id: soda, p_movement_type: 'sale_deduction', p_quantity_delta: -1 },
-        ...{ p_client_movement_id: randomUUID(), p_reference_type: 'sale', p_reference_id: id },
+        p_variation_id: soda,
+        p_movement_type: 'sale_deduction',
+        p_quantity_delta: -1,
+        p_client_movement_id: randomUUID(),
+        p_reference_type: 'sale',
+        p_reference_id: id,
       })
       .throwOnError()
   const readStock = async () =>
@@ -626,8 +638,11 @@ describe('a second payment', () => {
     await pay(id, lines, second)
     const booked = await owner.client
       .rpc('accrue_loyalty_points', {
-        ...{ p_payment_id: (data as unknown as { payment: { id: number } }).payment.id, p_points: 7 },
-        ...{ p_program_id: await add('loyalty_programs', {}), p_base_points: 7, p_bonus_points: 0 },
+        p_payment_id: (data as unknown as { payment: { id: number } }).payment.id,
+        p_points: 7,
+        p_program_id: await add('loyalty_programs', {}),
+        p_base_points: 7,
+        p_bonus_points: 0,
       })
       .throwOnError()
     expect(booked.data).toMatchObject({ accrued: false })

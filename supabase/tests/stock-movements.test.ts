@@ -139,8 +139,13 @@ test('a recount sets the stock, and the ledger adds up to it', async () => {
   const id = await stockTen()
   await move(id, -12)
   const recount = {
-    ...{ p_variation_id: id, p_user_id: userId, p_new_stock_quantity: 4.7, p_notes: 'Found more' },
-    ...{ p_adjustment_type: 'found', p_adjustment_amount: 4, p_previous_stock: 0 },
+    p_variation_id: id,
+    p_user_id: userId,
+    p_new_stock_quantity: 4.7,
+    p_notes: 'Found more',
+    p_adjustment_type: 'found',
+    p_adjustment_amount: 4,
+    p_previous_stock: 0,
   }
   await client.rpc('adjust_variation_stock_and_log', recount).throwOnError()
   expect((await readLedger(id)).at(-1)).toEqual({

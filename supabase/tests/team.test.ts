@@ -84,7 +84,9 @@ test('a proposed PIN is free, until there is none left', async () => {
   const account = await signUpOwner()
   const propose = () => account.client.rpc('generate_unique_pin', { p_owner_id: account.userId })
   const members = Array.from({ length: 9999 }, (_, pin) => ({
-    ...{ preferred_name: 'Ada', is_active: pin % 2 === 0, pin_code: String(pin).padStart(4, '0') },
+    preferred_name: 'Ada',
+    is_active: pin % 2 === 0,
+    pin_code: String(pin).padStart(4, '0'),
   }))
   await account.client.from('team_members').insert(members).throwOnError()
   expect((await propose()).data).toBe('9999')
@@ -96,8 +98,13 @@ test('clock events are noted once; only the member of another account is a confl
   const [account, stranger] = await Promise.all([signUpOwner(), signUpOwner()])
   const members = [await hire(account, '0001'), randomUUID(), await hire(stranger, '0001')]
   const events = members.map((team_member_id) => ({
-    ...{ event_id: randomUUID(), clock_session_id: randomUUID(), team_member_id, location_id: '' },
-    ...{ action: 'clock_in', event_time: '2026-01-05T08:00:00+00:00', notes: null },
+    event_id: randomUUID(),
+    clock_session_id: randomUUID(),
+    team_member_id,
+    location_id: '',
+    action: 'clock_in',
+    event_time: '2026-01-05T08:00:00+00:00',
+    notes: null,
   }))
   const answers = events.map(({ event_id }, index) =>
     index === 2
@@ -137,8 +144,14 @@ describe('shifts', () => {
     expect(ids[0]).toBe(ids[1])
     expect(await open()).toMatchObject([
       {
-        ...{ id: ids[0], shift_id: shift.id, shift_name: 'Early', shift_color: '#fff' },
-        ...{ scheduled_start: '08:00', scheduled_end: '16:00', status: 'active', hours_worked: 0 },
+        id: ids[0],
+        shift_id: shift.id,
+        shift_name: 'Early',
+        shift_color: '#fff',
+        scheduled_start: '08:00',
+        scheduled_end: '16:00',
+        status: 'active',
+        hours_worked: 0,
       },
     ])
 

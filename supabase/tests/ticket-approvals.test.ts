@@ -42,8 +42,11 @@ const setPolicy = (
   p_location_id = here,
 ) =>
   client.rpc('update_location_ticket_action_policy', {
-    ...{ p_location_id, p_pin, p_require_bill_reprint_override: reprint },
-    ...{ p_require_ticket_print_override: print, p_require_add_items_override: add },
+    p_location_id,
+    p_pin,
+    p_require_bill_reprint_override: reprint,
+    p_require_ticket_print_override: print,
+    p_require_add_items_override: add,
   })
 
 async function openTicket(bill_print_count = 0, location_id: string | null = here) {
@@ -136,8 +139,11 @@ test('events made offline count a bill once, also before their ticket is there',
 test('a policy gets a new version with every change', async () => {
   const { data: first } = await setPolicy(PINS.owner, [true, false, false], elsewhere).throwOnError()
   expect(first).toMatchObject({
-    ...{ location_id: elsewhere, version: 1, require_bill_reprint_override: true },
-    ...{ require_ticket_print_override: false, require_add_items_override: false },
+    location_id: elsewhere,
+    version: 1,
+    require_bill_reprint_override: true,
+    require_ticket_print_override: false,
+    require_add_items_override: false,
   })
   const { data: second } = await setPolicy(PINS.away, [false, true, true], elsewhere).throwOnError()
   expect(second).toMatchObject({ version: 2, require_bill_reprint_override: false })

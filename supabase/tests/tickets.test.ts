@@ -142,8 +142,11 @@ describe('merging', () => {
     ])
     expect(data.source).toMatchObject({
       ticket: {
-        ...{ status: 'voided', void_reason_code: 'merged', void_reason_note: 'Merged into ticket T1' },
-        ...{ voided_by: voider, total_amount: 0 },
+        status: 'voided',
+        void_reason_code: 'merged',
+        void_reason_note: 'Merged into ticket T1',
+        voided_by: voider,
+        total_amount: 0,
       },
       items: [],
     })
@@ -204,8 +207,14 @@ describe('splitting', () => {
     ])
     const code = `${location_id.replaceAll('-', '').slice(0, 3)}${p_new_ticket_id.replaceAll('-', '')}`
     expect(data.new_ticket.ticket).toMatchObject({
-      ...{ id: p_new_ticket_id, ticket_name: 'Ben', ticket_code: code.toUpperCase(), location_id },
-      ...{ status: 'active', notes: null, discount_amount: 0, total_amount: 8.36 },
+      id: p_new_ticket_id,
+      ticket_name: 'Ben',
+      ticket_code: code.toUpperCase(),
+      location_id,
+      status: 'active',
+      notes: null,
+      discount_amount: 0,
+      total_amount: 8.36,
     })
     expect(data.new_ticket.items).toMatchObject([
       { quantity: 1, total_price: 3.33, status: 'completed' },

@@ -23,8 +23,11 @@ function aDay() {
       send('clock_sessions', { id, ...times(end), total_hours: end ? hours[end] : null, is_active: !end }),
     log: (end?: string) =>
       send('shift_logs', {
-        ...{ id: logId, clock_session_id: id, ...times(end) },
-        ...{ actual_hours: end ? hours[end] : null, status: end ? 'completed' : 'active' },
+        id: logId,
+        clock_session_id: id,
+        ...times(end),
+        actual_hours: end ? hours[end] : null,
+        status: end ? 'completed' : 'active',
       }),
     read: () => Promise.all([read('clock_sessions', id), read('shift_logs', logId)]),
   }

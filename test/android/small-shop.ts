@@ -31,8 +31,8 @@ export async function foundSmallShop() {
   await add('saved_order_items', { saved_order_id, ...soda })
 
   const sale = {
-    ...{ reference: 'SALE-1', api_source: 'TERMINAL', payment_method: 'cash', payment_status: 'completed' },
-    ...{ amount: 1000, customer_id: customerId, team_member_id: memberId, location_id },
+    reference: 'SALE-1', api_source: 'TERMINAL', payment_method: 'cash', payment_status: 'completed',
+    amount: 1000, customer_id: customerId, team_member_id: memberId, location_id,
   }
   const paymentId = (await client.from('payments').insert(sale).select().single().throwOnError()).data.id
   await add('payment_items', { payment_id: paymentId, ...soda })

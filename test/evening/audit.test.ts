@@ -8,7 +8,11 @@ type Happened = Partial<Deed> & Pick<Deed, 'what' | 'count'>
 
 const orders = (count: number, more?: Partial<Deed>): Happened => ({ what: 'ordered', count, ...more })
 const takesOff = (count: number, by: string, from: number, until: number): Happened => ({
-  ...{ what: 'taken off', count, by, from, until },
+  what: 'taken off',
+  count,
+  by,
+  from,
+  until,
 })
 const voids = (count: number): Happened => ({ what: 'voided', count, from: 5, until: 5 })
 const pays = (count: number, by = 'Ann', status = 'completed', neverSaved = 0) => ({

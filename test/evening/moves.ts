@@ -255,7 +255,10 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
         const isDone = answer !== null && !answer.refusal
         if (!answer || isDone || isUnanswered(answer))
           noteUnits(station, units, {
-            ...{ what: 'voided', ticketId: ticket.id, isSure: isDone, from: station.freshAt },
+            what: 'voided',
+            ticketId: ticket.id,
+            isSure: isDone,
+            from: station.freshAt,
           })
         return describeEnd(answer)
       },

@@ -22,7 +22,11 @@ export function createNotebook() {
   const numbers = new Map<string, number>()
 
   const notebook = {
-    ...{ story, deeds, wordings, charges, splitKinds },
+    story,
+    deeds,
+    wordings,
+    charges,
+    splitKinds,
     step: 0,
 
     tell: (words: string) => void story.push(`${String(notebook.step).padStart(3)} ${words}`),

@@ -4,8 +4,13 @@ import type { TicketSplitMove } from '@/types/ticket'
 
 /** Comes with any dish. */
 export const cheese = {
-  ...{ option_id: 'cheese', group_id: 'extras', group_name: 'Extras', type: 'addon' as const },
-  ...{ name: 'cheese', price: 200, quantity: 1 },
+  option_id: 'cheese',
+  group_id: 'extras',
+  group_name: 'Extras',
+  type: 'addon' as const,
+  name: 'cheese',
+  price: 200,
+  quantity: 1,
 }
 
 const withCheese = ' with cheese'

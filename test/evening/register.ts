@@ -62,28 +62,29 @@ async function open(order: Extract<Order, { do: 'open' }>) {
 // What the waiter sees
 
 const seenLine = (line: TicketWithItems['items'][number]): Line => ({
-  ...{
-    id: line.id,
-    dish: dishOf(menu, line.item_id, line.modifiers),
-    quantity: line.quantity,
-    note: line.note ?? '',
-  },
-  ...{ total: line.total_price, isServed: line.status === 'completed' },
+  id: line.id,
+  dish: dishOf(menu, line.item_id, line.modifiers),
+  quantity: line.quantity,
+  note: line.note ?? '',
+  total: line.total_price,
+  isServed: line.status === 'completed',
 })
 
 const seenTicket = (ticket: TicketWithItems): SeenTicket => ({
-  ...{ id: ticket.id, name: ticket.ticket_name ?? '', status: ticket.status, total: ticket.total_amount },
+  id: ticket.id,
+  name: ticket.ticket_name ?? '',
+  status: ticket.status,
+  total: ticket.total_amount,
   lines: ticket.items.map(seenLine),
 })
 
 const cartLine = (line: CartLine): Line => ({
-  ...{
-    id: line.id,
-    dish: dishOf(menu, line.item_id, line.modifiers),
-    quantity: line.quantity,
-    note: line.note ?? '',
-  },
-  ...{ total: line.totalPrice, isServed: false },
+  id: line.id,
+  dish: dishOf(menu, line.item_id, line.modifiers),
+  quantity: line.quantity,
+  note: line.note ?? '',
+  total: line.totalPrice,
+  isServed: false,
 })
 
 const linesInCart = () => cart.getState().items.map(cartLine)

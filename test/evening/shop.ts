@@ -23,7 +23,11 @@ export async function openShop() {
   const stocked = { location_id: locationId, track_stock: true, stock_quantity: stock }
   const items = menu.map(({ id, name, price }) => ({ ...stocked, id, name, price }))
   const variations = menu.map(({ id, variationId, price }) => ({
-    ...{ ...stocked, id: variationId, item_id: id, name: 'Regular', price },
+    ...stocked,
+    id: variationId,
+    item_id: id,
+    name: 'Regular',
+    price,
   }))
   await owner.client.from('pos_items').insert(items).throwOnError()
   await owner.client.from('pos_variations').insert(variations).throwOnError()
@@ -43,7 +47,10 @@ async function readTickets({ client }: Account, menu: Dish[]): Promise<SeenTicke
     .order('created_at')
     .throwOnError()
   return data.map(({ id, ticket_name: name, status, total_amount: total, lines }) => ({
-    ...{ id, name, status, total },
+    id,
+    name,
+    status,
+    total,
     lines: (lines as LineRow[]).map((line): Line => ({
       id: line.id,
       dish: dishOf(menu, line.item_id, line.modifiers as []),

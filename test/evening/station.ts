@@ -36,7 +36,11 @@ export function createStation(name: string, files: string, opening: Order): Stat
   }
 
   const station: Station = {
-    ...{ name, isOnline: true, held: null, freshAt: 0, hasDied: false },
+    name,
+    isOnline: true,
+    held: null,
+    freshAt: 0,
+    hasDied: false,
     async tell(order, ahead) {
       const answer = (await (await running).ask(order, ahead)) as { result: Answer } | null
       return answer && answer.result

@@ -13,7 +13,10 @@ const soda: Ware = {
 
 /** 2,000 less 100, less 190, and 42.75 of levy; half of it was given away. */
 const sale: Sale = {
-  ...{ date: '2025-10-26', hour: 3, member: null, customer: 'Grace' },
+  date: '2025-10-26',
+  hour: 3,
+  member: null,
+  customer: 'Grace',
   lines: [{ dish: soda, quantity: 2, discount: 10_000 }],
   discount: 19_000,
   parts: [

@@ -51,8 +51,12 @@ export function auditReport({ chart, files }: SeenReport, sales: readonly Sale[]
       'Sales Summary': [
         1,
         {
-          ...{ 'Gross sales': totals.gross, 'Net sales': totals.net, Discounts: totals.discounts },
-          ...{ Taxes: totals.taxes, COGS: totals.cost, Complimentary: totals.complimentary },
+          'Gross sales': totals.gross,
+          'Net sales': totals.net,
+          Discounts: totals.discounts,
+          Taxes: totals.taxes,
+          COGS: totals.cost,
+          Complimentary: totals.complimentary,
           ...hundredfold({ 'Sales count': sales.length }),
         },
       ],

@@ -140,7 +140,9 @@ export async function playMonth(seed: number): Promise<Run> {
     const customer = pick(customers)
     const discount = roll(3) ? 0 : 1 + roll(5000)
     const rung = lines.map(({ dish, quantity, discount: off }) => ({
-      ...{ dish: dish.name, quantity, discount: off / 100 },
+      dish: dish.name,
+      quantity,
+      discount: off / 100,
     }))
     await tell(till, {
       do: 'ring up',
@@ -191,8 +193,13 @@ export async function playMonth(seed: number): Promise<Run> {
     const amount = Math.round(total * 100)
     const lines = [{ dish: { ...dish, taxes: [] }, quantity, discount: 0 }]
     sales.push({
-      ...{ ...circumstances(), member: null, customer: null, lines, discount: 0 },
-      ...{ parts: [{ way: 'card', amount }], letGo: 0 },
+      ...circumstances(),
+      member: null,
+      customer: null,
+      lines,
+      discount: 0,
+      parts: [{ way: 'card', amount }],
+      letGo: 0,
     })
   }
 

@@ -70,7 +70,10 @@ const filterOf = ({ first, last, isToday, member }: Period) =>
   isToday
     ? filterFromPreset('today')
     : filterFromSelection({
-        ...{ startDate: first, endDate: last, isAllDay: true, deviceFilter: 'all' },
+        startDate: first,
+        endDate: last,
+        isAllDay: true,
+        deviceFilter: 'all',
         ...(member ? { salesScopeType: 'teamMember', salesScopeId: member.id } : { salesScopeType: 'all' }),
       })!
 

@@ -13,14 +13,18 @@ export async function openShop({ snippeSettings }: Phones, hasStaff: boolean) {
     await owner.client.from('pos_variations').update(change).eq('id', variationId).throwOnError()
   }
   const staff = ['Asha', 'Ben'].map((preferred_name, index) => ({
-    ...{ business_owner_id: owner.userId, preferred_name, pin_code: String(7001 + index) },
+    business_owner_id: owner.userId,
+    preferred_name,
+    pin_code: String(7001 + index),
     created_at: '2024-01-01',
   }))
   const hired = hasStaff
     ? (await owner.client.from('team_members').insert(staff).select().throwOnError()).data
     : []
   return {
-    ...{ owner, locationId, wares },
+    owner,
+    locationId,
+    wares,
     customers: customerIds.map((id, index) => ({ id, name: `Guest of ${menu[index]!.name}` })),
     staff: hired.map((member): Member => ({ id: member.id, name: member.preferred_name })),
   }

@@ -1,11 +1,21 @@
 import { audit, type Guest, type StoredPayment } from './audit'
 
 const guest: Guest = {
-  ...{ name: 'Ann', customerId: 'ann', phone: '255', dish: 'Chips' },
-  ...{ taken: 2000, sold: 2, mayBeSold: [] },
+  name: 'Ann',
+  customerId: 'ann',
+  phone: '255',
+  dish: 'Chips',
+  taken: 2000,
+  sold: 2,
+  mayBeSold: [],
 }
 const sale: StoredPayment = {
-  ...{ customerId: 'ann', amount: 2000, discount: 0, status: 'completed', method: 'cash', parts: [] },
+  customerId: 'ann',
+  amount: 2000,
+  discount: 0,
+  status: 'completed',
+  method: 'cash',
+  parts: [],
   lines: [{ dish: 'Chips', quantity: 2, total: 2000, addedTax: 0 }],
 }
 const pushed = { key: '1', phone: '255', amount: 20, status: 'completed' as const }

@@ -104,8 +104,13 @@ export async function playDay(seed: number): Promise<Run> {
     const sale = { customerId: shop.customerIds[index]!, lines, discount: roll(3) ? 0 : 7.77 + roll(60) }
     const phone = `${roll(2) ? '255' : '254'}7123450${String(index).padStart(2, '0')}`
     const guest: Guest = {
-      ...{ name: `Guest ${index + 1}`, customerId: sale.customerId, phone },
-      ...{ taken: 0, dish, sold: 0, mayBeSold: [] },
+      name: `Guest ${index + 1}`,
+      customerId: sale.customerId,
+      phone,
+      taken: 0,
+      dish,
+      sold: 0,
+      mayBeSold: [],
     }
     guests.push(guest)
     return { guest, sale }

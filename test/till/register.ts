@@ -138,8 +138,15 @@ function take(by: ByHand): Promise<string> {
   const pending = isActive ? 'split' : '1'
   return showSuccess(
     sanitizeParams({
-      ...{ ...payment, ...how, pending, amount: payment.amount, cartItems: JSON.stringify(cartItems) },
-      ...{ note: undefined, clientTxnId: undefined, reference: '', paymentId: '' },
+      ...payment,
+      ...how,
+      pending,
+      amount: payment.amount,
+      cartItems: JSON.stringify(cartItems),
+      note: undefined,
+      clientTxnId: undefined,
+      reference: '',
+      paymentId: '',
     }),
   )
 }
@@ -160,8 +167,12 @@ function push({ gateway, phone, asksAgain }: Extract<Order, { do: 'push' }>) {
   const { cartItems, ...payment } = paymentDue()
   const method = gateway === 'kenya' ? 'M-Pesa Kenya' : 'M-Pesa'
   const sale = {
-    ...{ ...payment, cartItems, phone, customerName: '' },
-    ...{ paymentType: method, paymentMethod: method },
+    ...payment,
+    cartItems,
+    phone,
+    customerName: '',
+    paymentType: method,
+    paymentMethod: method,
   }
   const sheet: WaitingSheet = {
     asksAgain,

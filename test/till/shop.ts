@@ -29,7 +29,11 @@ export async function openShop(snippeSettings: object) {
   const stocked = { location_id: locationId, track_stock: true, stock_quantity: stock }
   const items = menu.map(({ id, name, price }) => ({ ...stocked, id, name, price }))
   const variations = menu.map(({ id, variationId, price }) => ({
-    ...{ ...stocked, id: variationId, item_id: id, name: 'Regular', price },
+    ...stocked,
+    id: variationId,
+    item_id: id,
+    name: 'Regular',
+    price,
   }))
   const customers = names.split(' ').map((name) => ({ id: randomUUID(), first_name: `Guest of ${name}` }))
   await owner.client.from('pos_items').insert(items).throwOnError()
@@ -73,14 +77,19 @@ export async function readBooks({ owner, menu }: Shop): Promise<Books> {
   const channels = (reports[0].payment_channels ?? []) as { netSales: number }[]
   return {
     payments: payments.map((payment) => ({
-      ...{ customerId: payment.customer_id, status: payment.payment_status, method: payment.payment_method },
-      ...{ amount: toCents(payment.amount), discount: toCents(payment.discount_amount) },
+      customerId: payment.customer_id,
+      status: payment.payment_status,
+      method: payment.payment_method,
+      amount: toCents(payment.amount),
+      discount: toCents(payment.discount_amount),
       parts: (payment.parts as { amount: number; payment_method: string }[]).map((part) => ({
-        ...{ amount: toCents(part.amount), method: part.payment_method },
+        amount: toCents(part.amount),
+        method: part.payment_method,
       })),
       lines: (payment.lines as LineRow[]).map((line) => ({
         dish: menu.find(({ id }) => id === line.item_id)?.name ?? 'unknown',
-        ...{ quantity: line.quantity, total: toCents(line.total_price) },
+        quantity: line.quantity,
+        total: toCents(line.total_price),
         addedTax: taxesOf(line)
           .filter(({ method }) => method === 'additive')
           .reduce((sum, { amount }) => sum + toCents(amount), 0),

@@ -73,14 +73,15 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
   })
   expect(sales).toMatchObject([
     {
-      ...{
-        amount: 2000,
-        api_source: 'QUENDARIX',
-        payment_status: 'Pending',
-        mobile_no: '0754210336',
-        provider_id: 1,
-      },
-      ...{ response_order_id: 'O-1', response_code: 200, response_desc: 'Queued', response_source: 'MPESA' },
+      amount: 2000,
+      api_source: 'QUENDARIX',
+      payment_status: 'Pending',
+      mobile_no: '0754210336',
+      provider_id: 1,
+      response_order_id: 'O-1',
+      response_code: 200,
+      response_desc: 'Queued',
+      response_source: 'MPESA',
     },
   ])
   expect(sales[0].team_member_id).toBe(waiter.id)
@@ -88,14 +89,16 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
   expect(await shop.read('saved_orders')).toMatchObject([{ status: 'completed' }])
   expect(gateway.requests).toHaveLength(2)
   expect(gateway.requests[1]!.json).toEqual({
-    ...{
-      api_source: 'QUENDARIX',
-      api_to: 'Mpesa',
-      amount: 2000,
-      product: 'POS_SALE',
-      mobileNo: '0754210336',
-    },
-    ...{ reference, callback, hash, user: 'register', callbackstatus: 'Success' },
+    api_source: 'QUENDARIX',
+    api_to: 'Mpesa',
+    amount: 2000,
+    product: 'POS_SALE',
+    mobileNo: '0754210336',
+    reference,
+    callback,
+    hash,
+    user: 'register',
+    callbackstatus: 'Success',
   })
   await flushInventoryMovementsBestEffort()
   expect(await readStock(soda.variation.id)).toBe(8)

@@ -41,8 +41,14 @@ test('a part is paid by a picked customer: the sale, its balance, its ticket and
 
   await waitFor(() =>
     expect(handedOver(router)).toMatchObject({
-      ...{ amount: '2000', paymentType: 'Credit Sale', paymentMethod: 'Credit', pending: '0' },
-      ...{ customerId: asha, creditSale: 'true', amountPaid: '1500', balanceDue: '500' },
+      amount: '2000',
+      paymentType: 'Credit Sale',
+      paymentMethod: 'Credit',
+      pending: '0',
+      customerId: asha,
+      creditSale: 'true',
+      amountPaid: '1500',
+      balanceDue: '500',
     }),
   )
   const provider_metadata = { balance_due: 500, customer_note: 'Pays on Friday', due_date: null }

@@ -105,7 +105,9 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   const [sale] = await shop.read('payments')
   expect(sale).toMatchObject({ api_source: 'LIPA_NAMBA', payment_method: 'Halotel', customer_id: customerId })
   expect(findHandOver(handOverIdOf(router))?.params).toMatchObject({
-    ...{ reference: sale.reference, customerName: 'Asha Juma Said', customerPhone: '255712345678' },
+    reference: sale.reference,
+    customerName: 'Asha Juma Said',
+    customerPhone: '255712345678',
   })
 })
 

@@ -45,12 +45,19 @@ test("the customer's phone is asked, and the sale recorded and handed over once 
   await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1), { interval: 500 })
   const [sale] = await shop.read('payments')
   expect(sale).toMatchObject({
-    ...{ amount: 1500, payment_method: 'Airtel Kenya', payment_status: 'completed', customer_id: customerId },
+    amount: 1500,
+    payment_method: 'Airtel Kenya',
+    payment_status: 'completed',
+    customer_id: customerId,
   })
   await waitFor(() =>
     expect(handedOver(router)).toMatchObject({
-      ...{ amount: '1500', paymentMethod: 'Airtel Kenya', reference: sale.reference },
-      ...{ customerName: 'Wanjiru Kamau', customerPhone: '254712345678', providerReference: 'TX-1' },
+      amount: '1500',
+      paymentMethod: 'Airtel Kenya',
+      reference: sale.reference,
+      customerName: 'Wanjiru Kamau',
+      customerPhone: '254712345678',
+      providerReference: 'TX-1',
     }),
   )
   expect(JSON.stringify(log.mock.calls)).toContain('****5678')

@@ -71,7 +71,11 @@ test.each([
   expect(router.replace).toHaveBeenCalledTimes(1)
   expect(handedOver()).toMatchObject({
     ...(paid ?? { paymentType: type, paymentMethod: type }),
-    ...{ amount: '100', pending: '1', cartItems: JSON.stringify(lines), customerId: 'asha', discount: '5' },
+    amount: '100',
+    pending: '1',
+    cartItems: JSON.stringify(lines),
+    customerId: 'asha',
+    discount: '5',
   })
 })
 

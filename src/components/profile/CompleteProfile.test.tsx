@@ -97,8 +97,14 @@ test('the answers go into the rows that a start before the wizard has made, and 
   await press(FINISH)
   await opened()
   const answers = {
-    ...{ id: location!.id, name: 'Mama Oliech', business_name: 'Mama Oliech', phone: '254712345678' },
-    ...{ address_line_1: '12 Moi Avenue', city: 'Nairobi', postal_code: '00100', country: 'KE' },
+    id: location!.id,
+    name: 'Mama Oliech',
+    business_name: 'Mama Oliech',
+    phone: '254712345678',
+    address_line_1: '12 Moi Avenue',
+    city: 'Nairobi',
+    postal_code: '00100',
+    country: 'KE',
   }
   expect(await read('pos_locations')).toMatchObject([answers])
   expect(useLocationStore.getState()).toMatchObject({ currentLocation: answers, locations: [answers] })

@@ -74,8 +74,12 @@ test.each([
   { name: 'adjust-stock', Route: AdjustStock, reason: null, field: 'Adjust by', typed: '5', stock: 15 },
   { name: 'edit-stock', Route: EditStock, reason: 'Theft', field: 'Remove stock', typed: '2', stock: 8 },
   {
-    ...{ name: 'manage-stock', Route: ManageStock, reason: 'Inventory re-count' },
-    ...{ field: 'New quantity', typed: '7', stock: 7 },
+    name: 'manage-stock',
+    Route: ManageStock,
+    reason: 'Inventory re-count',
+    field: 'New quantity',
+    typed: '7',
+    stock: 7,
   },
 ])('opened by its address, $name stores', async ({ Route, reason, field, typed, stock }) => {
   const shop = await signInToShop()

@@ -174,7 +174,9 @@ test('what was ordered while the register was offline is printed, what was split
   const [line] = await shop.read('saved_order_items', { saved_order_id: patio })
   await shop.client
     .rpc('split_ticket', {
-      ...{ p_ticket_id: patio, p_new_ticket_id: bar, p_new_ticket_name: 'Bar' },
+      p_ticket_id: patio,
+      p_new_ticket_id: bar,
+      p_new_ticket_name: 'Bar',
       p_moves: [{ id: line.id, quantity: 1 }],
     })
     .throwOnError()

@@ -17,8 +17,10 @@ export function BackgroundOrderReceiver() {
   useTicketArrivalNotifications({ tickets, onlineOrders, enabled })
   useAutoPrintOnlineOrders({ onlineOrders, enabled })
   useReceivedTicketAutoPrint({
-    ...{ tickets, readAt },
-    ...{ enabled: enabled && printsReceived, isSwitchedOn: printsReceived },
+    tickets,
+    readAt,
+    enabled: enabled && printsReceived,
+    isSwitchedOn: printsReceived,
   })
   return null
 }

@@ -95,7 +95,8 @@ test('offline the list does not look empty', async () => {
 
 test('older orders come as the list is scrolled, and a refresh begins at the newest again', async () => {
   const orders = Array.from({ length: 150 }, (_, hour) => ({
-    ...{ location_id: shop.locationId, status: 'completed' },
+    location_id: shop.locationId,
+    status: 'completed',
     created_at: new Date(2025, 2, 8, -hour).toISOString(),
   }))
   await shop.client.from('saved_orders').insert(orders).throwOnError()

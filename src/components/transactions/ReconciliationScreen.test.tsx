@@ -80,7 +80,8 @@ test.each(['one person', 'a cashier and a storefront'])('an ordinary day of %s e
 test('is not called safe while a register is silent whose sales may be missing, nor is that an issue', async () => {
   const add = (device_name: string, minutesAgo: number) =>
     shop.add('pos_devices', {
-      ...{ device_name, device_uid: device_name },
+      device_name,
+      device_uid: device_name,
       last_seen_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
     })
   await add('Counter', 1)

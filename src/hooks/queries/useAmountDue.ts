@@ -17,7 +17,10 @@ export function useAmountDue(...tickets: Owing[]): number {
   // Only when they are stale: every card of the board asks.
   const { data: inForce, dataUpdatedAt } = useTaxes({ refetchOnMount: true })
   const owing = tickets.map(({ status, total_amount, discount_amount, items }) => ({
-    ...{ status, total_amount, discount_amount, items },
+    status,
+    total_amount,
+    discount_amount,
+    items,
   }))
   const mayLackTax =
     owing.some(({ status, items }) => status === 'active' && items) &&

@@ -167,7 +167,9 @@ test.each(networks)(
     expect(sale()).toMatchObject({ items: [], currentTicketId: null })
     await reconnect()
     expect(await readBackendTicket(id)).toMatchObject({
-      ...{ notes: 'No rush', customer_id: customerId, total_amount: 4200 },
+      notes: 'No rush',
+      customer_id: customerId,
+      total_amount: 4200,
       ticket_code: `MAR${id.replaceAll('-', '').toUpperCase()}`,
       items: [
         { quantity: 3, is_new: false },
@@ -234,7 +236,8 @@ test.each([
     await reconnect()
     expect(await shop.read('saved_orders')).toHaveLength(1)
     expect(await readBackendTicket(ticket.id)).toMatchObject({
-      ...{ status, total_amount: 2000 },
+      status,
+      total_amount: 2000,
       items: [{ quantity: 2 }],
     })
   },
@@ -334,7 +337,9 @@ test('a round for a ticket that was paid meanwhile goes on as a new one', async 
   )
   const { ticket } = (await updating)!
   expect(await readBackendTicket(ticket.id)).toMatchObject({
-    ...{ status: 'active', ticket_name: 'Table 4', total_amount: 2000 },
+    status: 'active',
+    ticket_name: 'Table 4',
+    total_amount: 2000,
     items: [{ quantity: 1 }, { quantity: 1 }],
   })
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{ quantity: 2 }] })

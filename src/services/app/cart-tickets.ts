@@ -150,7 +150,9 @@ async function answerOf<Saving extends Promise<unknown>>(saving: Saving, noteNoA
 }
 
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
-  ...{ ticketId: id, ticketCode, ticketName: ticketName ?? '' },
+  ticketId: id,
+  ticketCode,
+  ticketName: ticketName ?? '',
   teamMemberName: operator()?.preferred_name,
 })
 
@@ -177,9 +179,12 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   const fields = ticketOf(sale, request, sale.getNewTicketId(), user.id)
   const ticketCode = makeTicketCode(fields.id, currentLocation()?.name, fields.locationId)
   const ticket = {
-    ...{ ...fields, ticketCode, items: linesOf(sale, fields.id) },
+    ...fields,
+    ticketCode,
+    items: linesOf(sale, fields.id),
     createdAt: backendNow().toISOString(),
-    ...{ loaded: { fields: null, items: [] }, ...identityOf(sale) },
+    loaded: { fields: null, items: [] },
+    ...identityOf(sale),
   }
   // Before the write: the backend's feed may be quicker than its answer.
   useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items), ticket)
@@ -297,8 +302,12 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
 
     const fields = ticketOf(sale, request, id, user.id)
     const ticket = {
-      ...{ ...fields, ticketCode, actionAuthorizationId, items: linesOf(sale, id) },
-      ...{ ...loaded, ...identity },
+      ...fields,
+      ticketCode,
+      actionAuthorizationId,
+      items: linesOf(sale, id),
+      ...loaded,
+      ...identity,
     }
     const isForBackend =
       sale.unansweredSaveIds.length === 0 &&
@@ -323,7 +332,8 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     refreshTables()
     takePaidOff(cart, sale.items)
     return {
-      ...{ ticket: served, printing },
+      ticket: served,
+      printing,
       contradictsSlips: contradictsSlips(originalTicketSnapshot, sale.items),
     }
   } catch (error) {

@@ -42,7 +42,11 @@ let holds = 0
 export function watchCatalog(userId: string, locationId: string, refresh: Refresh) {
   const isWanted = () => current === watch && holds === 0
   const watch: Watch = {
-    ...{ userId, locationId, isLive: false, requests: 0, outdatedReads: -1 },
+    userId,
+    locationId,
+    isLive: false,
+    requests: 0,
+    outdatedReads: -1,
     answer: () =>
       readAfter(watch.outdatedReads, userId, locationId, async () => {
         if (isWanted()) await refresh(userId, locationId)

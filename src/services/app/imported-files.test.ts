@@ -117,7 +117,8 @@ test.each(Object.keys(files))('%s: cut off, imported, and imported again, it is 
   const stored = await readAll(() => supabase.from('pos_items').select(fields).order('price'))
   expect(stored).toEqual(
     wares.map(({ name, price, barcode, stock, shelf }) => ({
-      ...{ name, category: { name: shelf } },
+      name,
+      category: { name: shelf },
       variations: [{ price, barcode, stock_quantity: stock }],
     })),
   )

@@ -51,8 +51,14 @@ test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format)
   const { name, content } = sharedFiles.pop()!
   expect(name).toBe(`items_template.${format}`)
   expect(await run(content, { name })).toEqual({
-    ...{ success: 1, failed: 0, total: 1, failedItems: [], knownItems: [], withoutStock: 0 },
-    ...{ categoriesCreated: 1, departmentsCreated: 1 },
+    success: 1,
+    failed: 0,
+    total: 1,
+    failedItems: [],
+    knownItems: [],
+    withoutStock: 0,
+    categoriesCreated: 1,
+    departmentsCreated: 1,
   })
 
   const [[category], [department]] = [
@@ -92,7 +98,10 @@ test('failed rows are told in order, and a refused category costs no item', asyn
   const tooMany = 'Sand,1,,,99999999999'
   const file = csv(tooMany, '', 'Tea,free', 'Soda,2,Drinks', '').replace('\n', ',item_stock_quantity\n')
   expect(await run(file)).toMatchObject({
-    ...{ success: 1, failed: 3, total: 4, categoriesCreated: 0 },
+    success: 1,
+    failed: 3,
+    total: 4,
+    categoriesCreated: 0,
     failedItems: [
       { name: 'Sand', reason: expect.stringContaining('out of range') },
       { name: 'Row 3', reason: 'Missing item name' },
@@ -176,7 +185,10 @@ test('nothing is stored twice, and each barcode finds its item', async () => {
   await add('pos_items', { name: 'Juice' })
   expect(await run(drinks)).toMatchObject({ success: 3, failed: 0 })
   expect(await run(drinks)).toMatchObject({
-    ...{ success: 0, failed: 0, total: 3, knownItems: ['Cola', 'Tea', 'Water'] },
+    success: 0,
+    failed: 0,
+    total: 3,
+    knownItems: ['Cola', 'Tea', 'Water'],
   })
   const others = csv('JUICE,1', 'Juice,1,Cartons', 'juice,1,cartons', 'Cola,1')
   expect(await run(others)).toMatchObject({ success: 1, knownItems: ['JUICE', 'juice', 'Cola'] })

@@ -117,16 +117,24 @@ const editedElsewhere = (time: string, fields: object) => async () =>
 const movedElsewhere = (time: string, p_quantity_delta: number, p_counted?: number) => async () =>
   supabase
     .rpc('record_inventory_movement', {
-      ...{ p_variation_id: soda.variation.id, p_movement_type: 'sale_deduction', p_occurred_at: at(time) },
-      ...{ p_quantity_delta, p_counted, p_client_movement_id: randomUUID() },
+      p_variation_id: soda.variation.id,
+      p_movement_type: 'sale_deduction',
+      p_occurred_at: at(time),
+      p_quantity_delta,
+      p_counted,
+      p_client_movement_id: randomUUID(),
     })
     .throwOnError()
 const soldElsewhere = (time: string, quantity: number) => movedElsewhere(time, -quantity)
 
 const adjusts = (newStockQuantity: number) => () =>
   adjustVariationStock({
-    ...{ variationId: soda.variation.id, newStockQuantity, userId },
-    ...{ adjustmentType: 'recount', adjustmentAmount: 0, previousStock: 0 },
+    variationId: soda.variation.id,
+    newStockQuantity,
+    userId,
+    adjustmentType: 'recount',
+    adjustmentAmount: 0,
+    previousStock: 0,
   })
 
 const movementsGo = () => syncPendingInventoryMovements(userId)

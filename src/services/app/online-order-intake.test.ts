@@ -27,8 +27,11 @@ const place = (over: Parameters<typeof placeOnlineOrder>[2] = {}) =>
 
 function startIntake() {
   const listeners = {
-    ...{ onConverted: jest.fn(), onPrintFailed: jest.fn() },
-    ...{ onPaymentFailed: jest.fn(), onItemsMissing: jest.fn(), onSoldElsewhere: jest.fn() },
+    onConverted: jest.fn(),
+    onPrintFailed: jest.fn(),
+    onPaymentFailed: jest.fn(),
+    onItemsMissing: jest.fn(),
+    onSoldElsewhere: jest.fn(),
   }
   const intake = createOnlineOrderIntake(listeners)
   const timers = jest.spyOn(globalThis, 'setTimeout')
@@ -50,12 +53,10 @@ test('the printout has what the kitchen and the driver need, on the receipt prin
   await assignPrinter(printer.record, 'receipts')
   const line = { itemId: shop.soda.item.id, name: 'Soda', quantity: 1, unitPrice: 1000 }
   const { id } = await place({
-    ...{
-      order_type: 'delivery',
-      delivery_address: '4 Mango Road',
-      customer_notes: 'No ice',
-      total_amount: 2360,
-    },
+    order_type: 'delivery',
+    delivery_address: '4 Mango Road',
+    customer_notes: 'No ice',
+    total_amount: 2360,
     line_items: ['Large', ' regular '].map((variationName) => ({ ...line, variationName })),
   })
   await place({ status: 'ACKNOWLEDGED' })

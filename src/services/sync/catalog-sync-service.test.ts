@@ -136,7 +136,9 @@ test.each([
 ])('a counted stock, $why, with a new price', async ({ minute, sent, superseded }) => {
   const id = await stockTen()
   await queue('pos_variations', id, 'update', {
-    ...{ id, price: 7, stock_quantity: 50 },
+    id,
+    price: 7,
+    stock_quantity: 50,
     updated_at: at(minute).toISOString(),
   })
   expect(await syncPendingCatalogMutations()).toEqual({ ...done, completed: 1, superseded })

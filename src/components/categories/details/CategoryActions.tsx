@@ -36,7 +36,10 @@ export function CategoryActions({ category, noun, itemCount, disabled, onDelete 
   const end = () => setStep(null)
 
   const entry = (id: Step, title: string, icon: Action['icon'], color?: string): Action => ({
-    ...{ id, title, icon, color },
+    id,
+    title,
+    icon,
+    color,
     onPress: () => may(STEPS[id]) && setStep(id),
   })
   const actions = [

@@ -43,8 +43,18 @@ export interface ItemFormKind {
 
 /** Draws the default variation's id: call it once for an opened form. */
 export const blankItemForm = (): ItemFormValues => ({
-  ...{ name: '', description: '', price: '', cost: '', barcode: '', stock: '', expiry: '' },
-  ...{ categoryId: null, departmentId: null, unitId: null, groups: null, costing: null },
+  name: '',
+  description: '',
+  price: '',
+  cost: '',
+  barcode: '',
+  stock: '',
+  expiry: '',
+  categoryId: null,
+  departmentId: null,
+  unitId: null,
+  groups: null,
+  costing: null,
   tile: { imageUri: null, color: null, label: '' },
   trackStock: true,
   isTaxable: true,

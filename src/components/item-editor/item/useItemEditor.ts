@@ -130,8 +130,20 @@ export function useItemEditor(options: ItemEditorOptions) {
   }, [isRoute])
 
   return {
-    ...{ itemId, opened, isCreating, isRoute, isRestaurant, form, values, categories, units, unit, links },
-    ...{ complete, change, ...actions },
+    itemId,
+    opened,
+    isCreating,
+    isRoute,
+    isRestaurant,
+    form,
+    values,
+    categories,
+    units,
+    unit,
+    links,
+    complete,
+    change,
+    ...actions,
   }
 }
 

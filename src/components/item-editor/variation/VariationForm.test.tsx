@@ -90,14 +90,16 @@ test('a new variation gets its fields, stock and recipe, and keeps them when it 
   expect(onClose).toHaveBeenCalledTimes(1)
   const created = onCreated.mock.calls[0][0]
   const expected = {
-    ...{ item_id: 'tea', name: 'Larger', price: 1500, barcode: '123', expiry_date: '2027-01-05' },
-    ...{
-      stock_quantity: 2,
-      cost_price: 5,
-      cost_mode: 'auto_recipe',
-      user_id: shop.userId,
-      is_default: false,
-    },
+    item_id: 'tea',
+    name: 'Larger',
+    price: 1500,
+    barcode: '123',
+    expiry_date: '2027-01-05',
+    stock_quantity: 2,
+    cost_price: 5,
+    cost_mode: 'auto_recipe',
+    user_id: shop.userId,
+    is_default: false,
     recipes: [{ recipe_id: egg, quantity_used: 1 }],
   }
   expect(toVariationInput(created)).toMatchObject(expected)

@@ -12,7 +12,10 @@ import type { CartCustomer } from '@/types/cart'
 /** With its id, so that Save pressed again after a lost answer stores one customer. */
 export const aBlankCustomer = () => ({
   id: randomUUID() as string,
-  ...{ first_name: '', last_name: '', phone_number: '', email: '' },
+  first_name: '',
+  last_name: '',
+  phone_number: '',
+  email: '',
 })
 
 export type CustomerDraft = ReturnType<typeof aBlankCustomer>

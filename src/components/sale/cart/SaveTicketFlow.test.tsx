@@ -167,7 +167,10 @@ test.each([
     const ticket = { ...here, table_id, customer_id, ticket_name: 'Window', total_amount: 300 }
     const id = await shop.add('saved_orders', ticket)
     await shop.add('saved_order_items', {
-      ...{ saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 },
+      saved_order_id: id,
+      quantity: 1,
+      price_per_unit: 300,
+      total_price: 300,
     })
     await act(() => cart.getState().recallOrder(id))
     order()

@@ -70,8 +70,15 @@ export function useTicketBoard() {
   }
 
   return {
-    ...{ openTickets, completedTickets, onlineOrderList, refreshAllLists },
-    ...{ segment, setSegment, filters, setFilters, setPage },
+    openTickets,
+    completedTickets,
+    onlineOrderList,
+    refreshAllLists,
+    segment,
+    setSegment,
+    filters,
+    setFilters,
+    setPage,
     isFiltered:
       !showsOrders &&
       (filters.ticketPeriod === 'yesterday' ||
@@ -82,7 +89,9 @@ export function useTicketBoard() {
       data: listed,
       // A tab that is only just opened is not in front yet.
       isPending: isLoading || !(isInFront || data),
-      ...{ isError, error, refetch: refreshAllLists },
+      isError,
+      error,
+      refetch: refreshAllLists,
     },
   }
 }

@@ -130,7 +130,10 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   }
 
   return {
-    ...{ handleUpdateTicket, handleConfirmMerge, handleConfirmSplit, confirmVoidTicket },
+    handleUpdateTicket,
+    handleConfirmMerge,
+    handleConfirmSplit,
+    confirmVoidTicket,
     isMoving: merge.isPending || split.isPending,
   }
 }

@@ -69,9 +69,16 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     // The ticket stays in the cart when the sheet is closed. A leave from before its bill must not cover changes there.
     consumeAddItemsAuthorization(id)
     const cartItems = await cart.getState().prepareTicketForPayment({
-      ...{ id, notes, name: ticket.ticket_name, code: ticket.ticket_code, discountAmount: discount },
-      ...{ tableId: ticket.table_id, createdBy: ticket.created_by, assignedTo: ticket.assigned_to },
-      ...{ customerId: ticket.customer_id, billPrintCount: ticket.bill_print_count },
+      id,
+      notes,
+      name: ticket.ticket_name,
+      code: ticket.ticket_code,
+      discountAmount: discount,
+      tableId: ticket.table_id,
+      createdBy: ticket.created_by,
+      assignedTo: ticket.assigned_to,
+      customerId: ticket.customer_id,
+      billPrintCount: ticket.bill_print_count,
       items: ticket.items.map(toCartLine),
     })
     collect({

@@ -32,8 +32,16 @@ beforeEach(() => {
 
 describe('merging', () => {
   const aCandidate = (id: string, over: Partial<MergeCandidate> = {}): MergeCandidate => ({
-    ...{ id, ticket_code: id.toUpperCase(), ticket_name: null, customer_name: null },
-    ...{ status: 'active', itemCount: 1, items: [], total_amount: 500, discount_amount: 0, ...over },
+    id,
+    ticket_code: id.toUpperCase(),
+    ticket_name: null,
+    customer_name: null,
+    status: 'active',
+    itemCount: 1,
+    items: [],
+    total_amount: 500,
+    discount_amount: 0,
+    ...over,
   })
   const tickets = [
     aCandidate('own1'),

@@ -1,8 +1,14 @@
 import { planSplit, stepMove } from './split-plan'
 
 const aLine = (id: string, quantity: number, total_price: number) => ({
-  ...{ id, quantity, total_price, item_name: id },
-  ...{ item_id: null, variation_id: null, variation_name: null, note: null },
+  id,
+  quantity,
+  total_price,
+  item_name: id,
+  item_id: null,
+  variation_id: null,
+  variation_name: null,
+  note: null,
 })
 
 test.each([

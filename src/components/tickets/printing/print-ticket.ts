@@ -78,7 +78,9 @@ export async function printForKitchen(
 ): Promise<KitchenPrintResult> {
   const items = ticket.items.map(ticketItemToCartItem)
   const meta = {
-    ...{ ticketId: ticket.id, ticketCode: ticket.ticket_code, ticketName: ticketName(ticket) },
+    ticketId: ticket.id,
+    ticketCode: ticket.ticket_code,
+    ticketName: ticketName(ticket),
     teamMemberName: ticket.created_by_name,
   }
   const result = await KitchenAutoPrinter.printByHand(items, meta, items).catch(

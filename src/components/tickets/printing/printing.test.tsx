@@ -137,7 +137,10 @@ test.each([
   await shop.client.rpc('ensure_owner_team_member', { owner_user_id: shop.userId, requested_pin: '4444' })
   await shop.client
     .rpc('update_location_ticket_action_policy', {
-      ...{ ...policy, p_require_add_items_override: true, p_location_id: shop.locationId, p_pin: '4444' },
+      ...policy,
+      p_require_add_items_override: true,
+      p_location_id: shop.locationId,
+      p_pin: '4444',
     })
     .throwOnError()
   await shop.addTicket('Window', { bill_print_count: billed[0] })

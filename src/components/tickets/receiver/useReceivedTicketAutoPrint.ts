@@ -81,8 +81,11 @@ function tellChanges(changes: readonly DishChange[]) {
     const body = `Tell the kitchen what has changed on "${getTicketDisplayName(ticket)}": ${texts.join('; ')}.`
     showFailure(body)
     void dispatchAppNotification({
-      ...{ category: 'ticket.received', channelId: 'ticket-received' },
-      ...{ eventKey: `ticket-changed:${randomUUID()}`, title: 'Order changed', body },
+      category: 'ticket.received',
+      channelId: 'ticket-received',
+      eventKey: `ticket-changed:${randomUUID()}`,
+      title: 'Order changed',
+      body,
     })
   }
 }

@@ -38,7 +38,8 @@ export function addKey(typed: TypedKeys | null, held: string, text: string, at: 
   if (!added || (!last && added.length > 1)) return null
   // A busy device reports several keys at once.
   const reported = [...added.trimEnd()].map((key, place) => ({
-    ...{ key, before: held },
+    key,
+    before: held,
     gap: last && place === 0 ? at - last.at : 0,
   }))
   return { keys: [...(last?.keys ?? []), ...reported], text, at, isEnded: added.endsWith('\n') }

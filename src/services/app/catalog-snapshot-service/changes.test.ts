@@ -73,8 +73,13 @@ function openBusyShop(seed: number) {
   }
   const addVariation = (item_id: string) =>
     add('pos_variations', {
-      ...{ item_id, name: name(), price: roll(5000), stock_quantity: roll(50), sku: `S${roll(99)}` },
-      ...{ unit_id: maybe(ids.pos_units), is_active: roll(5) > 0 },
+      item_id,
+      name: name(),
+      price: roll(5000),
+      stock_quantity: roll(50),
+      sku: `S${roll(99)}`,
+      unit_id: maybe(ids.pos_units),
+      is_active: roll(5) > 0,
     })
   async function addItem() {
     const filed = { category_id: maybe(ids.pos_categories), department_id: maybe(ids.pos_departments) }
@@ -104,8 +109,10 @@ function openBusyShop(seed: number) {
     () => ids.pos_items.length && addVariation(oneOf(ids.pos_items)),
     () =>
       add('pos_categories', {
-        ...{ name: name(), location_id: place() },
-        ...{ parent_id: maybe(ids.pos_categories), department_id: maybe(ids.pos_departments) },
+        name: name(),
+        location_id: place(),
+        parent_id: maybe(ids.pos_categories),
+        department_id: maybe(ids.pos_departments),
       }),
     () => add('pos_departments', { name: name(), location_id: place() }),
     () => add('pos_units', { name: name(), abbreviation: 'u', category: oneOf(['Weight', 'count']) }),

@@ -77,7 +77,13 @@ export async function recordAtOnce(
 
   const payment = await answerInTime((answer) =>
     record({
-      ...{ amount, cartItems, customerId, discountAmount, discountId, saleId, ticketId: ticket.ticketId },
+      amount,
+      cartItems,
+      customerId,
+      discountAmount,
+      discountId,
+      saleId,
+      ticketId: ticket.ticketId,
       onKept(kept) {
         answer?.(kept)
         if (!kept.isSecond) endSale()

@@ -97,7 +97,11 @@ async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSpli
   const { amount, customerId, paymentMethod, note, clientTxnId, circumstances } = handedOver
   const isPaid = findSplit(part.splitId) !== undefined
   const payment = await recordUncountedMoney({
-    ...{ ...circumstances, amount, customerId, clientTxnId, paymentMethod },
+    ...circumstances,
+    amount,
+    customerId,
+    clientTxnId,
+    paymentMethod,
     status: isPaid ? 'Paid Twice' : 'Unfinished',
     reference: `${splitReferenceOf(part.splitId)}-${part.index + 1}-${clientTxnId.slice(0, 4)}`,
     advice: [`Part ${part.index + 1} of a split payment, which had been paid or was over`, note]
@@ -105,7 +109,10 @@ async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSpli
       .join(' - '),
   })
   return {
-    ...{ amount, paymentMethod, reference: payment.reference, isPart: true },
+    amount,
+    paymentMethod,
+    reference: payment.reference,
+    isPart: true,
     payment: { ...payment, isSecond: true },
   }
 }

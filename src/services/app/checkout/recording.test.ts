@@ -67,7 +67,10 @@ function open({ quantity = 2, inCart = 1, takes = itself, again, ...given }: Ope
   const cart = createCart()
   cart.getState().addItem(tea, undefined, inCart)
   const params = {
-    ...{ amount: '2000', paymentType: 'Cash Payment', paymentMethod: 'Cash', pending: '1' },
+    amount: '2000',
+    paymentType: 'Cash Payment',
+    paymentMethod: 'Cash',
+    pending: '1',
     ...given,
     cartItems: JSON.stringify([{ ...sodas(soda, quantity), ...takes(cart.getState().items[0]!) }]),
   }

@@ -48,7 +48,10 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
   const handedOver: HandedOverPayment = {
     ...given,
     ...ticketOfPayment(given, cart.getState()),
-    ...{ clientTxnId: id, saleId, part, circumstances: circumstancesOf(kept) },
+    clientTxnId: id,
+    saleId,
+    part,
+    circumstances: circumstancesOf(kept),
   }
   const { cartItems, pending, snippeCheckoutUrl, ticketId } = handedOver
   const progress = createStore<Progress>(() => outcome ?? { step: 'recording' })

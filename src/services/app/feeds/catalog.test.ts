@@ -89,8 +89,10 @@ const readDevice = () => executeSelectQuery('SELECT * FROM pos_variations WHERE 
 const sellElsewhere = (quantity: number, { variation } = soda, id: string = randomUUID()) =>
   supabase
     .rpc('record_inventory_movement', {
-      ...{ p_variation_id: variation.id, p_movement_type: 'sale_deduction' },
-      ...{ p_quantity_delta: -quantity, p_client_movement_id: id },
+      p_variation_id: variation.id,
+      p_movement_type: 'sale_deduction',
+      p_quantity_delta: -quantity,
+      p_client_movement_id: id,
     })
     .throwOnError()
 

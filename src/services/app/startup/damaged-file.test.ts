@@ -101,7 +101,8 @@ test('wherever its file is damaged, a register opens, and each sale that can be 
       damaged.includes(client_txn_id) &&
       lines.every(({ id, sale }) => sale !== client_txn_id || damaged.includes(id))
     expect({ first, count, syncedPayments }).toEqual({
-      ...{ first, count },
+      first,
+      count,
       syncedPayments: sales.filter(isReadable).length,
     })
     rmSync(folder, { recursive: true, force: true })

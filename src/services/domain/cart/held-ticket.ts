@@ -123,10 +123,16 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
   if (status === 'completed' || isVoidedStatus(status)) throw closedTicketError(status, 'active')
   if (ticket.items.length === 0) return 'No items found in this ticket.'
   const sale = saleOf({
-    ...{ id, name: ticket.ticket_name, code: ticket.ticket_code, notes: ticket.notes },
+    id,
+    name: ticket.ticket_name,
+    code: ticket.ticket_code,
+    notes: ticket.notes,
     customerId: customer_id,
-    ...{ discountAmount: ticket.discount_amount, tableId: ticket.table_id, createdBy: ticket.created_by },
-    ...{ assignedTo: ticket.assigned_to, locationId: ticket.location_id },
+    discountAmount: ticket.discount_amount,
+    tableId: ticket.table_id,
+    createdBy: ticket.created_by,
+    assignedTo: ticket.assigned_to,
+    locationId: ticket.location_id,
     billPrintCount: ticket.bill_print_count,
     items: await withCatalogFacts(ticket.items.map(toCartLine)),
   })

@@ -14,7 +14,10 @@ const { tickets, tables } = queryKeys
 export function showTicketCompleted(id: string, completedBy: string | null): void {
   const now = new Date().toISOString()
   const patch = {
-    ...{ status: 'completed', completed_by: completedBy, completed_at: now, updated_at: now },
+    status: 'completed',
+    completed_by: completedBy,
+    completed_at: now,
+    updated_at: now,
     sync_status: 'pending' as const,
   }
   // The answer of a read that is under way would bring it back.

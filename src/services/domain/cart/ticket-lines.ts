@@ -14,9 +14,16 @@ import { getAvailableStock, isTrackedVariation } from './line-stock'
 // How the lines of a ticket become lines of the cart
 
 const toSnapshot = ({ id, status, is_new, ...line }: TicketLine): TicketLineSnapshot => ({
-  ...{ id, status, is_new, item_id: line.item_id ?? '', variation_id: line.variation_id ?? '' },
-  ...{ quantity: line.quantity, price_per_unit: line.price_per_unit, total_price: line.total_price },
-  ...{ modifiers: line.modifiers, note: line.note ?? undefined },
+  id,
+  status,
+  is_new,
+  item_id: line.item_id ?? '',
+  variation_id: line.variation_id ?? '',
+  quantity: line.quantity,
+  price_per_unit: line.price_per_unit,
+  total_price: line.total_price,
+  modifiers: line.modifiers,
+  note: line.note ?? undefined,
 })
 
 export function toCartLine(line: TicketLine): CartLine {
@@ -76,7 +83,13 @@ function withCatalogRow(line: CartLine, row: CatalogRow): CartLine {
   const item = { track_stock: row.item_tracks, stock_quantity: row.item_stock }
   const track_stock = isTrackedVariation(item, row)
   return {
-    ...{ ...line, name, description, image_url, category_id, unit_id, track_stock },
+    ...line,
+    name,
+    description,
+    image_url,
+    category_id,
+    unit_id,
+    track_stock,
     department_id: row.department_id ?? line.department_id,
     is_taxable: row.is_taxable !== 0,
     variationInfo: {
@@ -108,8 +121,13 @@ export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
   lines.map(
     ({ ticketLine, item_id, variation_id, quantity, price, totalPrice, modifiers, note }) =>
       ticketLine ?? {
-        ...{ item_id, variation_id, quantity, price_per_unit: price, total_price: totalPrice },
-        ...{ modifiers, note: note || undefined },
+        item_id,
+        variation_id,
+        quantity,
+        price_per_unit: price,
+        total_price: totalPrice,
+        modifiers,
+        note: note || undefined,
       },
   )
 

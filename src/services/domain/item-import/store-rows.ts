@@ -78,7 +78,9 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
   const variations = variationsOf(item)
   const row = {
     ...fields,
-    ...{ id, location_id, description },
+    id,
+    location_id,
+    description,
     // Those that replace others are switched on together, when all are there.
     is_active: items.replacedIds.length === 0,
     category_id: (await categories.idOf(categoryName)) ?? null,
@@ -87,7 +89,10 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
     barcode: variations.some((variation) => variation.barcode === barcode) ? null : barcode,
   }
   const rows = variations.map((variation, index) => ({
-    ...{ id: uuidOf(`${id}:${index}`), item_id: id, location_id, user_id: item.user_id },
+    id: uuidOf(`${id}:${index}`),
+    item_id: id,
+    location_id,
+    user_id: item.user_id,
     ...variation,
   }))
   return { id, item, row, variations: rows }

@@ -60,8 +60,14 @@ test('a group is made with the options that have a name', async () => {
   ]
   const group = await createModifierGroup({ name: 'Milk', is_required: true, min_selection: 1, options })
   const wanted = {
-    ...{ name: 'Milk', type: 'addon', is_required: true, min_selection: 1, max_selection: null },
-    ...{ location_id: shop, user_id: userId, is_active: true },
+    name: 'Milk',
+    type: 'addon',
+    is_required: true,
+    min_selection: 1,
+    max_selection: null,
+    location_id: shop,
+    user_id: userId,
+    is_active: true,
     options: [
       { name: 'Oat', price: 0.5, sort_order: 0, is_default: false },
       { name: 'Soy', price: 0, sort_order: 1, is_default: true },

@@ -38,7 +38,11 @@ async function writeSale(order: OnlineOrder, options: Options) {
 
     const lineItems = await resolveVariations(order, businessOwnerId)
     const { ticketId } = await createCompletedOnlineOrderPayment({
-      ...{ order, lineItems, businessOwnerId, createdBy, assignedTo },
+      order,
+      lineItems,
+      businessOwnerId,
+      createdBy,
+      assignedTo,
       locationId: options.locationId || order.location_id,
       teamMemberId: createdBy || assignedTo || null,
     })

@@ -71,7 +71,9 @@ describe('the list', () => {
       { itemId: 'b', quantity: 'many' },
     ]
     expect(await anOrder({ customer_name: null, order_type: 'Delivery', line_items })).toMatchObject({
-      ...{ customer_name: 'Customer', order_type: 'pickup', currency_code: 'USD' },
+      customer_name: 'Customer',
+      order_type: 'pickup',
+      currency_code: 'USD',
       line_items: [
         { itemId: '7', name: 'Unknown Item', quantity: 3, totalPrice: 15 },
         { itemId: 'b', quantity: 0, totalPrice: 0 },
@@ -106,21 +108,28 @@ describe('a conversion', () => {
       status: 'FULFILLED',
       payments: [
         {
-          ...{ reference: referenceOf(order), provider_reference: ` R-${order.id} `, amount: 2000 },
-          ...{ payment_method: 'mobile', api_source: 'ONLINE_MENU_MOBILE', payment_status: 'completed' },
-          ...{ team_member_id: ada, location_id: shop.locationId, items: [line] },
+          reference: referenceOf(order),
+          provider_reference: ` R-${order.id} `,
+          amount: 2000,
+          payment_method: 'mobile',
+          api_source: 'ONLINE_MENU_MOBILE',
+          payment_status: 'completed',
+          team_member_id: ada,
+          location_id: shop.locationId,
+          items: [line],
           provider_metadata: { online_order_id: order.id, menu_payment_status: 'paid' },
         },
       ],
       tickets: [
         {
-          ...{
-            status: 'completed',
-            ticket_source: 'online',
-            ticket_name: 'Online Fatma',
-            total_amount: 2000,
-          },
-          ...{ ticket_code: ticketCode, assigned_to: ada, completed_by: ada, location_id: shop.locationId },
+          status: 'completed',
+          ticket_source: 'online',
+          ticket_name: 'Online Fatma',
+          total_amount: 2000,
+          ticket_code: ticketCode,
+          assigned_to: ada,
+          completed_by: ada,
+          location_id: shop.locationId,
           notes: `No ice\nOnline order ${order.id}\nCompleted with payment ID: ${sale.payments[0]?.id}`,
           items: [{ ...line, status: 'completed', is_new: true }],
         },
@@ -151,7 +160,11 @@ describe('a conversion', () => {
     await supabase.from('pos_departments').insert({ id: department_id, name: 'Bar' }).throwOnError()
     await supabase.from('pos_items').insert({ id: itemId, name: 'Tea', department_id }).throwOnError()
     const variations = [small, usual, gone].map((id) => ({
-      ...{ id, item_id: itemId!, name: id!, is_default: id === usual, is_active: id !== gone },
+      id,
+      item_id: itemId!,
+      name: id!,
+      is_default: id === usual,
+      is_active: id !== gone,
     }))
     await supabase.from('pos_variations').insert(variations).throwOnError()
     const order = await anOrder({ line_items: [small, gone].map((variationId) => ({ itemId, variationId })) })
@@ -233,7 +246,9 @@ describe('a conversion', () => {
       )
     }
     const report = supabase.rpc('get_unified_sales_report', {
-      ...{ p_user_id: shop.userId, p_start: '2020-01-01', p_end: '2100-01-01' },
+      p_user_id: shop.userId,
+      p_start: '2020-01-01',
+      p_end: '2100-01-01',
       p_location_ids: [shop.locationId],
     })
     expect((await report.throwOnError()).data).toMatchObject([

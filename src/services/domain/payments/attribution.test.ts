@@ -13,9 +13,18 @@ const adaHere = aSession({ team_member_id: ada.id, location_id: harbour })
 const adaElsewhere = aSession({ team_member_id: ada.id, location_id: market })
 
 const shiftOf = ({ id, team_member_id, location_id }: ClockSession): ShiftLog => ({
-  ...{ id: `shift of ${id}`, team_member_id, location_id, clock_session_id: id, status: 'active' },
-  ...{ shift_id: null, clock_in_time: '', clock_out_time: null, scheduled_start: null, scheduled_end: null },
-  ...{ actual_hours: null, notes: null },
+  id: `shift of ${id}`,
+  team_member_id,
+  location_id,
+  clock_session_id: id,
+  status: 'active',
+  shift_id: null,
+  clock_in_time: '',
+  clock_out_time: null,
+  scheduled_start: null,
+  scheduled_end: null,
+  actual_hours: null,
+  notes: null,
 })
 
 beforeAll(signInNewOwner)
@@ -41,17 +50,24 @@ interface Scene {
 test.each<Scene>([
   {
     why: 'the operator, in the open shift',
-    ...{ member: ada, session: adaHere, shift: shiftOf(adaHere) },
+    member: ada,
+    session: adaHere,
+    shift: shiftOf(adaHere),
     is: [ada.id, shiftOf(adaHere).id],
   },
   {
     why: 'an operator who clocked in elsewhere, without the shift there',
-    ...{ member: ada, session: adaElsewhere, shift: shiftOf(adaElsewhere) },
+    member: ada,
+    session: adaElsewhere,
+    shift: shiftOf(adaElsewhere),
     is: [ada.id, null],
   },
   {
     why: 'whoever is named, in no shift of somebody else',
-    ...{ member: ada, session: adaHere, shift: shiftOf(adaHere), override: { teamMemberId: ben.id } },
+    member: ada,
+    session: adaHere,
+    shift: shiftOf(adaHere),
+    override: { teamMemberId: ben.id },
     is: [ben.id, null],
   },
   {
@@ -61,12 +77,14 @@ test.each<Scene>([
   },
   {
     why: 'a member without a session counts only with the one of the location',
-    ...{ member: ben, durable: { ...adaHere, team_member: ada } },
+    member: ben,
+    durable: { ...adaHere, team_member: ada },
     is: [ada.id, null],
   },
   {
     why: 'the owner, who needs no session, whoever else is clocked in',
-    ...{ member: olive, durable: { ...adaHere, team_member: ada } },
+    member: olive,
+    durable: { ...adaHere, team_member: ada },
     is: [olive.id, null],
   },
   {

@@ -146,7 +146,10 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
   const ticketId = ticketIdOf(sale)
   const ticket = ticketId
     ? {
-        ...{ ticketId, clientTxnId, completedBy: operatorId(), amount: sale.amount },
+        ticketId,
+        clientTxnId,
+        completedBy: operatorId(),
+        amount: sale.amount,
         lines: paidLinesOf(ticketId, (sale.cartItems ?? []) as readonly CartLine[], origin.locationId),
       }
     : undefined

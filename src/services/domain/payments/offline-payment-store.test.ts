@@ -42,21 +42,42 @@ test('a sale is kept with its lines, the lowered stock and the way of all of the
   expect(
     await storeOfflinePayment({ ...sale, ...made, provider_metadata: { due: 1 } }, [line, line]),
   ).toEqual({
-    ...{ id: 1, reference: 'REZ-1', isLocal: true },
+    id: 1,
+    reference: 'REZ-1',
+    isLocal: true,
   })
   const kept = await read()
   expect(kept.payments).toMatchObject([
     {
-      ...{ ...sale, ...made, id: 1, api_source: 'OFFLINE', product: 'POS Sale', callback: '', hash: '' },
-      ...{ client_username: owner, mobile_no: '', callback_status: 'pending', sync_status: 'pending' },
+      ...sale,
+      ...made,
+      id: 1,
+      api_source: 'OFFLINE',
+      product: 'POS Sale',
+      callback: '',
+      hash: '',
+      client_username: owner,
+      mobile_no: '',
+      callback_status: 'pending',
+      sync_status: 'pending',
       provider_metadata: '{"due":1}',
     },
   ])
   const stored = {
-    ...{ payment_id: '1', item_id: soda.item.id, variation_id: soda.variation.id, quantity: 2 },
-    ...{ price_per_unit: 1000, total_price: 1800, discount_amount: 200, tax_amount: 275 },
-    ...{ tax_details: '[{"name":"VAT","amount":275}]', modifiers: '[{"name":"Ice"}]', notes: null },
-    ...{ user_id: owner, location_id: 'main', sync_status: 'pending' },
+    payment_id: '1',
+    item_id: soda.item.id,
+    variation_id: soda.variation.id,
+    quantity: 2,
+    price_per_unit: 1000,
+    total_price: 1800,
+    discount_amount: 200,
+    tax_amount: 275,
+    tax_details: '[{"name":"VAT","amount":275}]',
+    modifiers: '[{"name":"Ice"}]',
+    notes: null,
+    user_id: owner,
+    location_id: 'main',
+    sync_status: 'pending',
   }
   expect(kept.payment_items).toMatchObject([stored, stored])
   expect(kept.inventory_movements).toMatchObject([{ quantity_delta: -4, reference_id: 'REZ-1' }])

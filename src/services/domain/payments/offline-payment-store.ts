@@ -60,7 +60,10 @@ async function storeItems(tx: SqliteConnection, parentPaymentId: number, rows: I
 }
 
 const madeHere = (table_name: string, data: { id: string | number }): LocalChange => ({
-  ...{ table_name, record_id: data.id, operation: 'insert', data },
+  table_name,
+  record_id: data.id,
+  operation: 'insert',
+  data,
 })
 
 interface Circumstances {

@@ -31,8 +31,12 @@ test('what the button shows is what is booked, line by line, to the cent', () =>
     const sale = () => cart.getState()
     const methods = ['additive', 'inclusive', 'additive'] as const
     const taxes = methods.slice(0, roll(4)).map((collection_method, index) => ({
-      ...{ id: String(index), name: 'VAT', apply_to_all: true, is_active: true },
-      ...{ rate: 1 + roll(200) / 10, collection_method },
+      id: String(index),
+      name: 'VAT',
+      apply_to_all: true,
+      is_active: true,
+      rate: 1 + roll(200) / 10,
+      collection_method,
     })) as unknown as Tax[]
     sale().setTaxRules(taxRulesOf(taxes, []))
     for (let line = 0; line <= roll(6); line++) sale().addItem(itemAt(roll(5000) / 100), null, 1 + roll(4))

@@ -36,7 +36,8 @@ export function settleLines<Line extends SoldLine>(
     return {
       ...line,
       // Both names: whoever stores the line reads the cart's first.
-      ...{ total_price: settled[index]!, totalPrice: settled[index]! },
+      total_price: settled[index]!,
+      totalPrice: settled[index]!,
       ...(taxDetails && { taxDetails, taxAmount: roundToCents(sum(taxDetails.map((tax) => tax.amount))) }),
     }
   })

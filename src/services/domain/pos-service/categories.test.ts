@@ -141,7 +141,9 @@ describe.each([
     })
     const waiting = [
       {
-        ...{ table_name: 'pos_categories', operation: 'insert', record_id: id },
+        table_name: 'pos_categories',
+        operation: 'insert',
+        record_id: id,
         data: { id, name: 'Teas', user_id: userId, location_id: shop },
       },
       { operation: 'update', record_id: known.id, data: { name: 'Beverages' } },

@@ -70,11 +70,22 @@ describe('createItem', () => {
     const unit_id = randomUUID()
     const id = await makeItem({ barcode: '123', unit_id, stock_quantity: 3.7 })
     expect(await readItem(id)).toMatchObject({
-      ...{ barcode: null, unit_id: null, stock_quantity: 3, location_id: shop, user_id: userId },
+      barcode: null,
+      unit_id: null,
+      stock_quantity: 3,
+      location_id: shop,
+      user_id: userId,
       variations: [
         {
-          ...{ name: 'Regular', is_default: true, price: 1000, stock_quantity: 3, track_stock: true },
-          ...{ barcode: '123', unit_id, location_id: shop, user_id: userId },
+          name: 'Regular',
+          is_default: true,
+          price: 1000,
+          stock_quantity: 3,
+          track_stock: true,
+          barcode: '123',
+          unit_id,
+          location_id: shop,
+          user_id: userId,
         },
       ],
     })
@@ -82,7 +93,9 @@ describe('createItem', () => {
 
   test('variations take from the item what they lack', async () => {
     const id = await makeItem({
-      ...{ price: 500, stock_quantity: 8, track_stock: false },
+      price: 500,
+      stock_quantity: 8,
+      track_stock: false,
       variations: [
         { name: 'Small', price: 0, track_stock: true, cost: 'typed' },
         { id: randomUUID(), name: 'Large', price: 900, stock_quantity: -5, expiry_date: '2027-01' },

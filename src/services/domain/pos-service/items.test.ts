@@ -62,7 +62,12 @@ test('a list read online is there offline, with its variations', async () => {
   await stock({ name: 'Elsewhere', location_id: randomUUID() })
   const wanted = [
     {
-      ...{ id, name: 'Soda', price: 1000, is_active: true, track_stock: false, recipe_auto_deplete: false },
+      id,
+      name: 'Soda',
+      price: 1000,
+      is_active: true,
+      track_stock: false,
+      recipe_auto_deplete: false,
       variations: [{ name: 'Small', stock_quantity: 3, is_default: true, is_active: true }],
     },
   ]

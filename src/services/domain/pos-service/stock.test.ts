@@ -14,8 +14,13 @@ test('an adjustment sets the stock, never below 0, and is booked', async () => {
   const { data } = await supabase.from('pos_variations').select().eq('item_id', id).single()
   const variationId = data!.id
   const adjustment = {
-    ...{ variationId, userId, newStockQuantity: -3 },
-    ...{ adjustmentType: 'damage', adjustmentAmount: -8, previousStock: 5, notes: 'Dropped' },
+    variationId,
+    userId,
+    newStockQuantity: -3,
+    adjustmentType: 'damage',
+    adjustmentAmount: -8,
+    previousStock: 5,
+    notes: 'Dropped',
   }
   expect(await adjustVariationStock(adjustment)).toBe(true)
   const stock = await supabase.from('pos_variations').select('stock_quantity').eq('id', variationId).single()

@@ -49,7 +49,9 @@ test('a sale is stored with its lines, and its status follows', async () => {
   const calls = allowTransactions()
   const sale = await createTransaction(lines, payment, 'Window')
   expect(sale).toMatchObject({
-    ...{ total_amount: 8, payment_status: 'Pending', notes: 'Window' },
+    total_amount: 8,
+    payment_status: 'Pending',
+    notes: 'Window',
     items: [
       { total_price: 5, discount_amount: 0, item: lines[0] },
       { total_price: 3, item_id: lines[1]!.id, item: lines[1] },

@@ -52,7 +52,9 @@ test.each<{ why: string; sums: Partial<ReceiptData>; rows: string[] }>([
   {
     why: 'a discount beside named taxes',
     sums: {
-      ...{ subtotal: 60000, discountAmount: 6000, total: 54216 },
+      subtotal: 60000,
+      discountAmount: 6000,
+      total: 54216,
       taxBreakdown: [
         { name: 'City', method: 'exclusive', amount: 216 },
         { name: 'Levy', method: 'inclusive', amount: 50 },
@@ -119,8 +121,12 @@ test('a pickup order prints neither address nor delivery notes', () => {
 })
 
 const aTicket = (over: Partial<DepartmentTicketData> = {}): DepartmentTicketData => ({
-  ...{ ticketId: '#A1', ticketName: 'Table 4', dateTime: printedAt, serviceType: 'Dine in' },
-  ...{ items: [{ note: 'no ice, ,lemon' }], ...over },
+  ticketId: '#A1',
+  ticketName: 'Table 4',
+  dateTime: printedAt,
+  serviceType: 'Dine in',
+  items: [{ note: 'no ice, ,lemon' }],
+  ...over,
 })
 
 test('no field of any layout can carry a command or markup', () => {
@@ -137,10 +143,21 @@ test('no field of any layout can carry a command or markup', () => {
       },
     ]
     const data: ReceiptData = {
-      ...{ ...aReceipt(), items, taxBreakdown: [{ name: text, amount: 1 }], orderType: 'delivery' },
-      ...{ storeName: text, receiptNumber: text, cashier: text, paymentMethod: text, customerName: text },
-      ...{ contactEmail: text, contactPhone: text, transactionId: text },
-      ...{ deliveryAddress: text, deliveryNotes: text, customerNotes: text },
+      ...aReceipt(),
+      items,
+      taxBreakdown: [{ name: text, amount: 1 }],
+      orderType: 'delivery',
+      storeName: text,
+      receiptNumber: text,
+      cashier: text,
+      paymentMethod: text,
+      customerName: text,
+      contactEmail: text,
+      contactPhone: text,
+      transactionId: text,
+      deliveryAddress: text,
+      deliveryNotes: text,
+      customerNotes: text,
     }
     const ticket = aTicket({
       items,

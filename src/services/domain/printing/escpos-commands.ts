@@ -6,8 +6,19 @@ import * as testPages from './layouts/test-pages'
 
 /** Print data in, payload out. A caller that builds its own payload passes its data through `printable`. */
 export const ESCPOSCommands = {
-  ...{ init, align, textSize, bold, feed, cut, text, newLine, toBytes },
-  ...{ padLine, formatPrice, formatDemoAmount, getDemoCurrencySymbol },
+  init,
+  align,
+  textSize,
+  bold,
+  feed,
+  cut,
+  text,
+  newLine,
+  toBytes,
+  padLine,
+  formatPrice,
+  formatDemoAmount,
+  getDemoCurrencySymbol,
   ...receipts,
   generateTicketPayload,
   ...testPages,

@@ -126,12 +126,10 @@ test('an unpaid bill', async () => {
 test('an online order, whose notes try to open the cash drawer', async () => {
   await service.printReceiptByFunctionName('kitchen_ticket', {
     ...aReceipt({ paymentMethod: 'ONLINE ORDER', paymentType: 'Delivery', amount: 12, contactPhone: '0755' }),
-    ...{
-      orderType: 'delivery',
-      deliveryAddress: 'Hill Road\n4',
-      deliveryNotes: '<b>Ring',
-      customerNotes: '\x1bp\x00 ěp',
-    },
+    orderType: 'delivery',
+    deliveryAddress: 'Hill Road\n4',
+    deliveryNotes: '<b>Ring',
+    customerNotes: '\x1bp\x00 ěp',
   })
   const expected = [
     INIT + centred(`\x1d!\x11${bold('ONLINE ORDER')}\x1d!\x00`) + centred(DOUBLE),

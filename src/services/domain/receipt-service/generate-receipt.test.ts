@@ -22,7 +22,10 @@ beforeEach(() => useAppStore.setState({ currencyCode: 'USD', currencySymbol: '$'
 afterEach(goOnline)
 
 const bare = {
-  ...{ id: 1, reference: 'rez12345678901234', amount: 10, payment_method: 'cash' },
+  id: 1,
+  reference: 'rez12345678901234',
+  amount: 10,
+  payment_method: 'cash',
   created_at: new Date(2026, 2, 5, 14, 7).toISOString(),
 }
 const modifiers = [

@@ -6,11 +6,20 @@ import {
 } from './receipt-data'
 
 const aLine = (over: Partial<ReceiptLineInput> = {}): ReceiptLineInput => ({
-  ...{ id: 'line', quantity: 2, price_per_unit: 500, total_price: 1000, itemName: 'Chapati', ...over },
+  id: 'line',
+  quantity: 2,
+  price_per_unit: 500,
+  total_price: 1000,
+  itemName: 'Chapati',
+  ...over,
 })
 
 const aPayment = (over: Partial<ReceiptPaymentInput> = {}): ReceiptPaymentInput => ({
-  ...{ id: 10000000001, reference: 'REZ-1', amount: 1000, created_at: '2026-03-05T08:00:00Z', ...over },
+  id: 10000000001,
+  reference: 'REZ-1',
+  amount: 1000,
+  created_at: '2026-03-05T08:00:00Z',
+  ...over,
 })
 
 test.each([
@@ -37,11 +46,14 @@ test.each([
   {
     why: 'a tax on top of a discounted cart',
     payment: {
-      ...{ amount: 1062, discount_amount: 100 },
+      amount: 1062,
+      discount_amount: 100,
       items: [aLine({ tax_details: '[{"name":"VAT","method":"additive","amount":162}]' })],
     },
     sums: {
-      ...{ subtotal: 1000, discount: 100, total: 1062 },
+      subtotal: 1000,
+      discount: 100,
+      total: 1062,
       taxes: [{ name: 'VAT', amount: 162, isAdded: true }],
     },
   },
@@ -52,7 +64,9 @@ test.each([
       items: [aLine({ tax_details: [{ name: 'VAT', method: 'inclusive', amount: 152.5 }] })],
     },
     sums: {
-      ...{ subtotal: 1000, discount: 0, total: 1000 },
+      subtotal: 1000,
+      discount: 0,
+      total: 1000,
       taxes: [{ name: 'VAT', amount: 152.5, isAdded: false }],
     },
   },
@@ -70,13 +84,16 @@ test('names that are missing leave no gaps', async () => {
   const cashier = { preferred_name: 'Ada', last_name: null, job_role: { name: 'Cashier' } }
   const payment = aPayment({ customer, items: [aLine({ itemName: null })] })
   expect(await createReceiptDataFromPayment(payment, { business_name: '' }, cashier)).toMatchObject({
-    ...{
-      businessName: 'Your Business',
-      businessOwner: 'Business Owner',
-      businessAddress: 'Business Address',
-    },
-    ...{ customerName: 'Mushi', customerPhone: undefined, cashierName: 'Ada', cashierRole: 'Cashier' },
-    ...{ paymentMethod: 'Cash', paymentType: 'Sale', items: [{ name: 'Unknown Item' }] },
+    businessName: 'Your Business',
+    businessOwner: 'Business Owner',
+    businessAddress: 'Business Address',
+    customerName: 'Mushi',
+    customerPhone: undefined,
+    cashierName: 'Ada',
+    cashierRole: 'Cashier',
+    paymentMethod: 'Cash',
+    paymentType: 'Sale',
+    items: [{ name: 'Unknown Item' }],
   })
   const anonymous = await createReceiptDataFromPayment(aPayment(), { location_type: 'Mobile location' })
   expect(anonymous).toMatchObject({ businessAddress: 'Mobile Business', items: [] })

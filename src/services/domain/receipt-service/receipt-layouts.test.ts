@@ -20,7 +20,10 @@ interface Sale extends Partial<Omit<ReceiptPaymentInput, 'amount' | 'items'>> {
 /** What a customer reads, line by line. */
 async function print({ business = {}, cartItems = [soda], amount = 100, discount = 0, ...payment }: Sale) {
   const sold = {
-    ...{ id: 1, reference: 'REZ12345678900042', payment_method: 'Cash', api_source: 'Cash Payment' },
+    id: 1,
+    reference: 'REZ12345678900042',
+    payment_method: 'Cash',
+    api_source: 'Cash Payment',
     created_at: new Date(2026, 2, 5, 9, 7).toISOString(),
     discount_amount: discount,
     amount,
@@ -39,8 +42,13 @@ async function print({ business = {}, cartItems = [soda], amount = 100, discount
 
 test('a whole receipt', async () => {
   const business = {
-    ...{ business_name: 'Harbour Store', username: 'Asha', mobile_number: '0754' },
-    ...{ address_line_1: '1 Quay', address_line_2: '', city: 'Tanga', postal_code: null },
+    business_name: 'Harbour Store',
+    username: 'Asha',
+    mobile_number: '0754',
+    address_line_1: '1 Quay',
+    address_line_2: '',
+    city: 'Tanga',
+    postal_code: null,
   } as BusinessProfile
   const customer = { first_name: 'Neema', phone_number: '0744' }
   expect(await print({ business, customer })).toEqual([
@@ -126,7 +134,10 @@ test.each<{ why: string; sale: Sale; has: string[]; lacks?: string }>([
 
 const taxed = (totalPrice: number, ...taxes: [name: string, amount: number, method?: string][]) =>
   ({
-    ...{ ...soda, price: totalPrice, quantity: 1, totalPrice },
+    ...soda,
+    price: totalPrice,
+    quantity: 1,
+    totalPrice,
     taxDetails: taxes.map(([name, amount, method = 'additive']) => ({ name, amount, method })),
   }) as CartLine
 

@@ -39,8 +39,14 @@ test('each receipt of a payment leaves a record, the automatic one once', async 
   expect(await checkReceiptExists(id)).toBe(false)
   const first = await saveReceiptRecord(id)
   expect(await getReceiptById(first!.id)).toMatchObject({
-    ...{ payment_id: id, receipt_type: 'thermal', receipt_format: 'thermal', print_status: 'success' },
-    ...{ receipt_data: null, error_message: null, printed_by: owner, user_id: owner },
+    payment_id: id,
+    receipt_type: 'thermal',
+    receipt_format: 'thermal',
+    print_status: 'success',
+    receipt_data: null,
+    error_message: null,
+    printed_by: owner,
+    user_id: owner,
   })
   expect(await checkReceiptExists(id)).toBe(false)
   await saveReceiptRecord(id, 'standard', 'pdf', { generated_at: 'now' }, 'failed', 'No paper')
@@ -58,7 +64,10 @@ test('each receipt of a payment leaves a record, the automatic one once', async 
 test('a sale is the same on a receipt before and after it was sent', async () => {
   const kept = await sell()
   const content = {
-    ...{ amount: 2000, paymentReference: kept.reference, customerName: 'Neema', customerPhone: '0744' },
+    amount: 2000,
+    paymentReference: kept.reference,
+    customerName: 'Neema',
+    customerPhone: '0744',
     items: [{ name: 'Soda', variationName: 'Regular', quantity: 2, totalPrice: 2000 }],
   }
   const payments = jest.spyOn(supabase, 'from')

@@ -49,7 +49,9 @@ function toPrinted(receipt: HtmlReceiptData, transactionId?: string): ReceiptDat
   return {
     ...printed,
     ...(items.length > 0 && { subtotal, taxBreakdown }),
-    ...{ namedDiscount, paidParts, unpaidStatus },
+    namedDiscount,
+    paidParts,
+    unpaidStatus,
     timestamp: new Date(receipt.createdAt),
   }
 }

@@ -98,7 +98,10 @@ test.each([
   {
     why: 'a part of a split that was given away brings neither money nor its tax',
     sold: {
-      ...{ api_source: 'SPLIT', amount: 900, discount_amount: 100, lines: [line({ tax_amount: 90 })] },
+      api_source: 'SPLIT',
+      amount: 900,
+      discount_amount: 100,
+      lines: [line({ tax_amount: 90 })],
       parts: [
         { payment_method: 'cash', network_name: 'Cash', amount: 600 },
         { payment_method: 'complimentary', network_name: 'Complimentary', amount: 300 },
@@ -109,7 +112,10 @@ test.each([
   {
     why: 'a split of nothing leaves a number',
     sold: {
-      ...{ api_source: 'SPLIT', amount: 0, discount_amount: 1000, lines: [line({})] },
+      api_source: 'SPLIT',
+      amount: 0,
+      discount_amount: 1000,
+      lines: [line({})],
       parts: [{ payment_method: 'complimentary', network_name: 'Complimentary', amount: 0 }],
     },
     summary: { grossSales: 1000, discounts: 1000, netSales: 0, complimentary: 0 },
@@ -140,7 +146,8 @@ test.each([
       line({ variation_id: 'can', total_price: 2000 }),
     ]
     const parts = ['cash', 'card'].map((payment_method) => ({
-      ...{ payment_method, network_name: null },
+      payment_method,
+      network_name: null,
       amount: 4000,
     }))
     const sales = [

@@ -86,8 +86,12 @@ test.each([
 
 test('a member of another location gets no row, unless it is the owner', () => {
   const member = (id: string, location_id: string, user_id: string | null = null) => ({
-    ...{ id, location_id, user_id },
-    ...{ preferred_name: id, last_name: null, business_owner_id: 'boss' },
+    id,
+    location_id,
+    user_id,
+    preferred_name: id,
+    last_name: null,
+    business_owner_id: 'boss',
   })
   const members = [member('Ada', 'here'), member('Bo', 'there'), member('Olive', 'there', 'boss')]
   const sales = [
@@ -136,20 +140,21 @@ test('bills count by the day on which they were made, and by their status', () =
   ]
   const before = { rawStart: at('2025-12-04T04:00'), rawEnd: at('2025-12-11T03:59') }
   expect(calculateExpenseSummary(bills, officeHours, before)).toEqual({
-    ...{ totalExpenses: 240, paidExpenses: 40, outstandingExpenses: 100, expenseCount: 4 },
-    ...{ overdueExpenses: 80, partialPaidExpenses: 60, unpaidExpenses: 180 },
-    ...{
-      previousTotalExpenses: 80,
-      previousPaidExpenses: 0,
-      previousOutstandingExpenses: 80,
-      previousExpenseCount: 1,
-    },
-    ...{
-      totalExpensesChange: 200,
-      paidExpensesChange: 0,
-      outstandingExpensesChange: 25,
-      expenseCountChange: 300,
-    },
+    totalExpenses: 240,
+    paidExpenses: 40,
+    outstandingExpenses: 100,
+    expenseCount: 4,
+    overdueExpenses: 80,
+    partialPaidExpenses: 60,
+    unpaidExpenses: 180,
+    previousTotalExpenses: 80,
+    previousPaidExpenses: 0,
+    previousOutstandingExpenses: 80,
+    previousExpenseCount: 1,
+    totalExpensesChange: 200,
+    paidExpensesChange: 0,
+    outstandingExpensesChange: 25,
+    expenseCountChange: 300,
   })
 })
 

@@ -114,8 +114,12 @@ test("the comparison window is seven business days in the location's zone; UTC s
 
 test('a report can be focused on the members who work here, and on every category', () => {
   const member = (id: string, preferred_name: string, location_id: string | null) => ({
-    ...{ id, preferred_name, location_id },
-    ...{ last_name: null, user_id: null, business_owner_id: 'owner' },
+    id,
+    preferred_name,
+    location_id,
+    last_name: null,
+    user_id: null,
+    business_owner_id: 'owner',
   })
   const teamMembers = [member('1', 'Zoe', 'here'), member('2', '', null), member('3', 'Al', 'there')]
   const options = listScopeOptions(someReportRows({ teamMembers }), 'here')

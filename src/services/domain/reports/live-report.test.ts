@@ -41,8 +41,12 @@ const readsOf = (table: string): string[] =>
 /** On another register. */
 async function sell(count: number, over: object = {}): Promise<number[]> {
   const rows = Array.from({ length: count }, () => ({
-    ...{ reference: randomUUID(), api_source: 'TERMINAL', payment_method: 'cash', amount: 10 },
-    ...{ location_id: shop.locationId, ...over },
+    reference: randomUUID(),
+    api_source: 'TERMINAL',
+    payment_method: 'cash',
+    amount: 10,
+    location_id: shop.locationId,
+    ...over,
   }))
   const { data } = await shop.client.from('payments').insert(rows).select('id').throwOnError()
   return data.map(({ id }) => id)

@@ -24,7 +24,9 @@ test.each([
     [
       table,
       ids.map((id, index) => ({
-        ...{ id, item_id: items[index], [key]: owner },
+        id,
+        item_id: items[index],
+        [key]: owner,
         ...(isOfTaxes ? { location_id: locationId } : { sort_order: 2 }),
       })),
     ],

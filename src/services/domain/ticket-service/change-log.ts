@@ -57,7 +57,10 @@ export const logTicketChange = <Type extends TicketChangeType>(
 ) =>
   insertRows(tx, 'pending_ticket_structure_ops', [
     {
-      ...{ id, op_type, created_at: now, updated_at: now },
+      id,
+      op_type,
+      created_at: now,
+      updated_at: now,
       payload: JSON.stringify(change),
       ticket_ids: JSON.stringify(distinct(ticketIds)),
     },

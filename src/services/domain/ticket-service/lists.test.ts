@@ -101,7 +101,9 @@ test('a copy shows the names and departments that the device knows', async () =>
   const items = [aLine({ item_id: item }), aLine({ item_id: item, department_name: 'Grill' }), aLine()]
   const id = await ticketService.saveTicketLocalFirst(anInput({ createdBy: member, assignedTo: item, items }))
   expect(await ticketService.findTicket(id)).toMatchObject({
-    ...{ created_by_name: 'Ada King', assigned_to_name: null, customer_name: null },
+    created_by_name: 'Ada King',
+    assigned_to_name: null,
+    customer_name: null,
     items: [{ departmentName: 'Bar' }, { departmentName: 'Grill' }, { departmentName: null }],
   })
 })

@@ -11,7 +11,8 @@ const midnight = new Date(2025, 2, 4).getTime()
 
 async function complete(...times: number[]) {
   const orders = times.map((time) => ({
-    ...{ location_id: shop.locationId, status: 'completed' },
+    location_id: shop.locationId,
+    status: 'completed',
     created_at: new Date(time).toISOString(),
   }))
   await supabase.from('saved_orders').insert(orders).throwOnError()

@@ -62,7 +62,8 @@ const totalOf = ({ total_amount, discount_amount }: ReturnType<typeof buildTicke
 const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof buildTicketPayload>) => {
   const { created_by: _by, created_at: _at, ticket_code: _code, ...fields } = payload
   return {
-    ...{ id: payload.id, ...totalOf(payload) },
+    id: payload.id,
+    ...totalOf(payload),
     ...changedFieldsOf(input.loaded?.fields, fields),
   }
 }
@@ -180,7 +181,10 @@ async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> 
     const changed = input.loaded?.fields ? toChangedPayload(input, given) : given
     const { user_id, created_by, created_at, ticket_code } = known.ticket
     const ticket = {
-      ...{ ...known.ticket, ...changed, ...billColumnsOf(known.ticket), updated_at: given.updated_at },
+      ...known.ticket,
+      ...changed,
+      ...billColumnsOf(known.ticket),
+      updated_at: given.updated_at,
       ...(isUpdate && { user_id, created_by, created_at, ticket_code: given.ticket_code ?? ticket_code }),
     }
     const hasOtherDiscount = toCents(ticket.discount_amount) !== toCents(given.discount_amount)

@@ -111,7 +111,9 @@ test('assignments on the backend are logged, and stand when the log fails', asyn
   await ticketService.assignTicket(id, ben)
   expect(await ticketService.getTicketAssignments(id)).toMatchObject([
     {
-      ...{ assigned_from: ben, notes: 'Break', user_id: shop.userId },
+      assigned_from: ben,
+      notes: 'Break',
+      user_id: shop.userId,
       assigned_to_member: { preferred_name: 'Ada' },
       assigned_by_member: { preferred_name: 'Ben' },
     },

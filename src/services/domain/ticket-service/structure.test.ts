@@ -51,7 +51,10 @@ describe.each([
     await ticketService.splitTicket({ ticketId, newTicketId, moves: [{ ...line, quantity: 1 }] })
     expect(await ticketService.getOfflineTicketById(ticketId)).toMatchObject({ total_amount: given.left })
     expect(await ticketService.getOfflineTicketById(newTicketId)).toMatchObject({
-      ...{ total_amount: given.moved, discount_amount: 0, notes: null, location_id: shop.locationId },
+      total_amount: given.moved,
+      discount_amount: 0,
+      notes: null,
+      location_id: shop.locationId,
       ticket_code: (shop.locationId.slice(0, 3) + newTicketId.replace(/-/g, '')).toUpperCase(),
       items: [{ quantity: 1, item_name: 'Soda (Regular)' }],
     })

@@ -133,8 +133,11 @@ const splitOnDevice = (input: SplitTicketInput) =>
       await writeCopy(tx, split.source)
       await writeCopy(tx, split.newTicket)
       const change = {
-        ...{ ticketId, newTicketId, moves: split.moves },
-        ...{ newTicketName: input.newTicketName || null, createdBy: input.createdBy || null },
+        ticketId,
+        newTicketId,
+        moves: split.moves,
+        newTicketName: input.newTicketName || null,
+        createdBy: input.createdBy || null,
       }
       await logTicketChange(tx, 'split', [ticketId, newTicketId], change, now)
     }

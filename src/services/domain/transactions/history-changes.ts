@@ -70,7 +70,9 @@ export function withChanges(pages: HistoryPage[], { ids, found, waiting }: Histo
     offset += payments.length
     const isLast = index === lists.length - 1
     return {
-      ...{ payments, offset: start, totalCount: offset + Number(!isLast || isOpen) },
+      payments,
+      offset: start,
+      totalCount: offset + Number(!isLast || isOpen),
       waiting: index === 0 ? waiting : undefined,
     }
   })

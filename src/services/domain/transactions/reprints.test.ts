@@ -36,7 +36,10 @@ test.each([
 
 test('a reprint tells who served, and the options and taxes that make up the price', async () => {
   const soda = aSoldLine({
-    ...{ quantity: 2, price_per_unit: 1000, total_price: 3000, tax_amount: 540 },
+    quantity: 2,
+    price_per_unit: 1000,
+    total_price: 3000,
+    tax_amount: 540,
     modifiers: [{ name: 'Deposit', price: 500, type: 'addon' }],
     tax_details: '[{"name":"VAT","method":"additive","amount":540}]',
   })

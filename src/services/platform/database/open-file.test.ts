@@ -104,14 +104,20 @@ test('what was kept at a sign-out, tickets, hours and edits of the shop are save
   const line = { item_id: 'i', quantity: 2, price_per_unit: 500, total_price: 1000 }
   const rows: Record<string, object[]> = {
     unsent_records: [aPayment({ id: 4, line_count: 0 })].map((row) => ({
-      ...{ id: 'u', user_id: 'ali', table_name: 'payments', row: JSON.stringify(row), created_at: now },
+      id: 'u',
+      user_id: 'ali',
+      table_name: 'payments',
+      row: JSON.stringify(row),
+      created_at: now,
     })),
     saved_orders: [
       { id: 'taxed', user_id: 'o', total_amount: 1180, ...times },
       { id: 'plain', user_id: 'o', total_amount: 1000, ...times },
     ],
     saved_order_items: ['taxed', 'plain', 'gone'].map((id) => ({
-      ...{ id: `${id} line`, saved_order_id: id, ...line },
+      id: `${id} line`,
+      saved_order_id: id,
+      ...line,
     })),
     offline_clock_events: [{ id: 'c', team_member_id: 't', action: 'clock_in', event_time: now }],
     sync_queue: [

@@ -45,7 +45,7 @@ const linesOf = (id: string, ...totals: number[]): Line[] =>
 const bundleOf = (ticket: Ticket, items: Line[] = []) => ({ ticket, items }) as unknown as TicketBundle
 
 /** As it is here after a merge or split, of which `queueOp` tells. */
-const keep = (ticket: Ticket, lines?: Line[]) =>
+const keep = (ticket: Ticket & { void_reason_code?: string }, lines?: Line[]) =>
   writeTransaction((tx) => writeCopy(tx, bundleOf(ticket, lines)))
 
 const save = (ticket: Ticket, lines?: Line[], before?: Line[]) =>
@@ -115,8 +115,11 @@ test('what is changed while the ticket is on its way follows it', async () => {
 
 test('an approval that the backend refuses is a conflict; a lost connection is none', async () => {
   const event = {
-    ...{ location_id: randomUUID(), ticket_id: randomUUID(), action: 'bill_print' },
-    ...{ created_at: longSince, updated_at: longSince },
+    location_id: randomUUID(),
+    ticket_id: randomUUID(),
+    action: 'bill_print',
+    created_at: longSince,
+    updated_at: longSince,
   }
   await writeTransaction((tx) =>
     insertRows(tx, 'ticket_action_events', [
@@ -173,7 +176,10 @@ describe('merges and splits made here', () => {
     writeTransaction((tx) =>
       insertRows(tx, 'pending_ticket_structure_ops', [
         {
-          ...{ id: randomUUID(), op_type, created_at, updated_at: created_at },
+          id: randomUUID(),
+          op_type,
+          created_at,
+          updated_at: created_at,
           payload: JSON.stringify(payload),
           ticket_ids: JSON.stringify(ids),
         },
@@ -198,7 +204,10 @@ describe('merges and splits made here', () => {
     ])
     await keep({
       ...source.ticket,
-      ...{ status: 'voided', void_reason_code: 'merged', total_amount: 0, updated_at: longSince },
+      status: 'voided',
+      void_reason_code: 'merged',
+      total_amount: 0,
+      updated_at: longSince,
     })
     await queueOp({ op_type: 'merge', ids: [...ids], payload: { targetId: ids[0], sourceId: ids[1] } })
     return ids

@@ -53,8 +53,12 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
     async save({ ticket, items, loaded, earlierIds = [] }, id) {
       const answer = (await call(
         supabase.rpc('save_ticket_with_items', {
-          ...{ p_ticket: ticket as Json, p_items: linesOf(items), p_loaded: linesOf(loaded) },
-          ...{ p_change_id: id, p_earlier_ids: [...earlierIds], p_is_late: true },
+          p_ticket: ticket as Json,
+          p_items: linesOf(items),
+          p_loaded: linesOf(loaded),
+          p_change_id: id,
+          p_earlier_ids: [...earlierIds],
+          p_is_late: true,
         }),
       )) as TicketAnswer
       const isClosed = hasMoved(answer) && answer.ticket.void_reason_code !== 'merged'
@@ -84,8 +88,11 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
     async merge({ targetId, sourceId, voidedBy, joined }, id) {
       const answer = (await call(
         supabase.rpc('merge_tickets', {
-          ...{ p_target_id: targetId, p_source_id: sourceId, p_voided_by: voidedBy },
-          ...{ p_change_id: id, p_joined: joined },
+          p_target_id: targetId,
+          p_source_id: sourceId,
+          p_voided_by: voidedBy,
+          p_change_id: id,
+          p_joined: joined,
         }),
       )) as Record<'target' | 'source', TicketBundle>
       return { bundles: [answer.target, answer.source] }
@@ -94,8 +101,12 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
     async split({ ticketId, newTicketId, moves, newTicketName, createdBy }, id) {
       const answer = (await call(
         supabase.rpc('split_ticket', {
-          ...{ p_ticket_id: ticketId, p_moves: moves as unknown as Json, p_new_ticket_id: newTicketId },
-          ...{ p_new_ticket_name: newTicketName, p_created_by: createdBy, p_change_id: id },
+          p_ticket_id: ticketId,
+          p_moves: moves as unknown as Json,
+          p_new_ticket_id: newTicketId,
+          p_new_ticket_name: newTicketName,
+          p_created_by: createdBy,
+          p_change_id: id,
         }),
       )) as Record<'source' | 'new_ticket', TicketBundle>
       return { bundles: [answer.source, answer.new_ticket] }

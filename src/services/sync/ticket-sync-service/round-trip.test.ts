@@ -52,7 +52,8 @@ test('the table, and a line without a catalog item, outlive a change made offlin
   await ticketService.scheduleTicket(id)
   await push()
   expect(await readBackendTicket(id)).toMatchObject({
-    ...{ status: 'scheduled', table_id: table.id },
+    status: 'scheduled',
+    table_id: table.id,
     items: [{ item_id: null }, { item_id: shop.soda.item.id }],
   })
 })
@@ -109,8 +110,12 @@ test('a payment of which another register has taken a part tells what is still d
   await supabase.rpc('split_ticket', { p_ticket_id: id, p_moves, p_new_ticket_id }).throwOnError()
   await changeElsewhere(p_new_ticket_id, { status: 'completed' })
   await ticketService.completePaidTicket({
-    ...{ ticketId: id, paymentId: 42, completedBy: null, amount: 2000 },
-    ...{ clientTxnId: randomUUID(), lines: { items, loaded: items } },
+    ticketId: id,
+    paymentId: 42,
+    completedBy: null,
+    amount: 2000,
+    clientTxnId: randomUUID(),
+    lines: { items, loaded: items },
   })
   await push()
   const [notice] = alertQueue.getState().alerts
@@ -213,7 +218,8 @@ describe('a paid ticket', () => {
     expect([await listIds(), await listIds('completed')]).toEqual([[], [input.id]])
     await push()
     expect(await readBackendTicket(input.id)).toMatchObject({
-      ...{ status: 'completed', completed_by: null },
+      status: 'completed',
+      completed_by: null,
       notes: 'Terrace\nCompleted with payment ID: 42',
     })
     expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)

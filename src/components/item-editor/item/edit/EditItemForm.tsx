@@ -42,8 +42,12 @@ export function EditItemForm({ item, isRoute, interrupted, onSaved, onClose, ...
   const itemId = item.id
   const [initial] = useState(() => toItemForm(item, isRoute))
   const editor = useItemEditor({
-    ...{ ...lists, itemId, initial, isRoute },
-    ...{ entered: interrupted?.values, opened: item },
+    ...lists,
+    itemId,
+    initial,
+    isRoute,
+    entered: interrupted?.values,
+    opened: item,
     isCreating: false,
   })
   const { form, values, isRestaurant, complete, change } = editor

@@ -99,8 +99,14 @@ test('it is recorded when the customer has paid, and the cart waits for it', asy
   await until(readStatus)
   expect(await readSales()).toMatchObject([
     {
-      ...{ reference, amount: 1900, discount_amount: 100, mobile_no: sale.phone, client_username: owner },
-      ...{ api_source: 'MOBILE_MONEY_GATEWAY', payment_method: 'M-Pesa Kenya', payment_status: 'completed' },
+      reference,
+      amount: 1900,
+      discount_amount: 100,
+      mobile_no: sale.phone,
+      client_username: owner,
+      api_source: 'MOBILE_MONEY_GATEWAY',
+      payment_method: 'M-Pesa Kenya',
+      payment_status: 'completed',
       provider_reference: 'TX-1',
       provider_metadata: { provider: 'mpesa', response: { transactionId: 'TX-1' } },
       payment_items: [{ quantity: 2, total_price: 2000 }],

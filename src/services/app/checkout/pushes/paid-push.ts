@@ -77,7 +77,15 @@ export function paramsOf(
     providerMetadata: JSON.stringify(metadataOf(push)),
   }
   return sanitizeParams({
-    ...{ amount, paymentType, paymentMethod, customerId, customerName, source, discount, ...kenyan, ...more },
+    amount,
+    paymentType,
+    paymentMethod,
+    customerId,
+    customerName,
+    source,
+    discount,
+    ...kenyan,
+    ...more,
     ...ticketOfPayment(sale, cart.getState()),
     cartItems: JSON.stringify(sale.cartItems),
     customerPhone: sale.phone,
@@ -153,7 +161,10 @@ async function payPart(push: KnownPush, split: SplitPayment, till: Till): Promis
   const remark = isExpected ? '' : `\n\n${PAYS_NEXT}`
   const tellPaid = (outcome: string) => tell(till, push, 'Payment Successful', outcome + remark)
   const paid = {
-    ...{ amount, paymentType, paymentMethod, selectedNetwork: paymentMethod },
+    amount,
+    paymentType,
+    paymentMethod,
+    selectedNetwork: paymentMethod,
     note: noteOf(push),
     phone: push.sale.phone,
     clientTxnId: clientTxnIdOf(push.reference),

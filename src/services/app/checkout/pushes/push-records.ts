@@ -38,12 +38,21 @@ export function recordPushSale(push: KnownPush): Promise<RecordedPayment> {
   return answerInTime((onKept) =>
     push.gateway === 'kenya'
       ? recordMobileMoneyPayment({
-          ...{ ...details, onKept, isPaid: true, provider: push.provider, reference: push.reference },
-          ...{ phoneNumber: phone, orderId: orderIdOf(push), providerMetadata: metadataOf(push) },
+          ...details,
+          onKept,
+          isPaid: true,
+          provider: push.provider,
+          reference: push.reference,
+          phoneNumber: phone,
+          orderId: orderIdOf(push),
+          providerMetadata: metadataOf(push),
         })
       : recordMorePaymentOption({
-          ...{ ...details, onKept, paymentType },
-          ...{ selectedNetwork: paymentMethod, note: noteOf(push) },
+          ...details,
+          onKept,
+          paymentType,
+          selectedNetwork: paymentMethod,
+          note: noteOf(push),
         }),
   )
 }

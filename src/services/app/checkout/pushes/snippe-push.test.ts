@@ -466,7 +466,10 @@ test.each([
     await checkLeftPushes(till)
     expect(told()).toEqual(['Paid Twice'])
     expect(await readUncounted()).toMatchObject({
-      ...{ payment_status: 'Paid Twice', amount: 2000, mobile_no: '255712345678', payment_items: [] },
+      payment_status: 'Paid Twice',
+      amount: 2000,
+      mobile_no: '255712345678',
+      payment_items: [],
       reference: gateway.pushes[0]!.reference,
     })
     await expectOneSale()

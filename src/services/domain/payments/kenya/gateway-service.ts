@@ -62,7 +62,10 @@ export class MobileMoneyGatewayService extends GatewaySession {
     senderShortcode = SENDER_SHORTCODE,
   ): Promise<GatewayResult> {
     return this.pay({
-      ...{ phoneNumber, amount, referenceNumber, senderShortcode },
+      phoneNumber,
+      amount,
+      referenceNumber,
+      senderShortcode,
       serviceId: this.config.services.airtelCollection,
       texts: ['Payment initiation failed', 'Unknown payment error'],
     })
@@ -74,7 +77,9 @@ export class MobileMoneyGatewayService extends GatewaySession {
     referenceNumber: string,
   ): Promise<GatewayResult> {
     return this.pay({
-      ...{ phoneNumber, amount, referenceNumber },
+      phoneNumber,
+      amount,
+      referenceNumber,
       serviceId: this.config.services.mpesaCollection,
       texts: ['M-Pesa payment initiation failed', 'Unknown M-Pesa error'],
     })
@@ -87,7 +92,10 @@ export class MobileMoneyGatewayService extends GatewaySession {
     senderShortcode = SENDER_SHORTCODE,
   ): Promise<GatewayResult> {
     return this.pay({
-      ...{ phoneNumber, amount, referenceNumber, senderShortcode },
+      phoneNumber,
+      amount,
+      referenceNumber,
+      senderShortcode,
       serviceId: this.config.services.mpesaDarajaB2C,
       texts: ['M-Pesa Daraja payout failed', 'Unknown M-Pesa Daraja error'],
     })

@@ -38,8 +38,12 @@ const readStatus = async () => (await readSales())[0]?.payment_status
 /** A sale whose customer has yet to answer. */
 const record = () =>
   recordMobileMoneyPayment({
-    ...{ amount: 2000, cartItems: [sodas(soda, 2)], provider: 'mpesa', phoneNumber: '254712345678' },
-    ...{ reference: `MPESA-${Date.now()}`, orderId: 'TX-1' },
+    amount: 2000,
+    cartItems: [sodas(soda, 2)],
+    provider: 'mpesa',
+    phoneNumber: '254712345678',
+    reference: `MPESA-${Date.now()}`,
+    orderId: 'TX-1',
   })
 
 test('a sale that fails gives its stock back, once; paid after all, it takes it', async () => {

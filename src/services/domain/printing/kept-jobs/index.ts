@@ -273,7 +273,8 @@ export async function keepPrintJobs(
     const job: PrintJob = known ?? {
       ...request,
       isSent: request.isSent === true || isLate,
-      ...{ id: randomUUID(), createdAt },
+      id: randomUUID(),
+      createdAt,
     }
     return { job, isNew: !known }
   })

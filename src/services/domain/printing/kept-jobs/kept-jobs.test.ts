@@ -124,8 +124,13 @@ test('what waits for a profile that is deleted goes where its departments print 
   await assignPrinter(kitchen.record)
   const { addProfile, deleteProfile } = usePrinterProfilesStore.getState()
   addProfile({
-    ...{ id: 'bar', name: 'Bar', function: 'kitchen_ticket', enabled: true, capabilities: {} },
-    ...{ assignedPrinterId: 'net:127.0.0.1:1', options: { departmentIds: ['bar'] } },
+    id: 'bar',
+    name: 'Bar',
+    function: 'kitchen_ticket',
+    enabled: true,
+    capabilities: {},
+    assignedPrinterId: 'net:127.0.0.1:1',
+    options: { departmentIds: ['bar'] },
   })
   await ThermalPrinterService.savePrinterConnection({ ipAddress: '127.0.0.1', port: '1', name: 'Bar' })
   const soda = [{ name: 'Soda', department_id: 'bar' }]
@@ -142,14 +147,20 @@ test('a printer that serves two profiles is tried once at a time, and then left 
   await assignPrinter(kitchen.record)
   const { addProfile, deleteProfile } = usePrinterProfilesStore.getState()
   addProfile({
-    ...{ id: 'bar', name: 'Bar', function: 'kitchen_ticket', enabled: true, capabilities: {} },
-    ...{ assignedPrinterId: kitchen.record.id, options: { departmentIds: ['bar'] } },
+    id: 'bar',
+    name: 'Bar',
+    function: 'kitchen_ticket',
+    enabled: true,
+    capabilities: {},
+    assignedPrinterId: kitchen.record.id,
+    options: { departmentIds: ['bar'] },
   })
   for (const wait of ['retry', 'longestRetry'] as const) jest.replaceProperty(patience, wait, 60_000)
   kitchen.load(0)
   const order = (ticketName: string) =>
     KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }, { name: 'Soda', department_id: 'bar' }], {
-      ...{ ticketId: ticketName, ticketName },
+      ticketId: ticketName,
+      ticketName,
     })
   expect(await order('Table 1.')).toMatchObject({ status: 'waiting' })
   expect(await order('Table 2.')).toMatchObject({ status: 'waiting' })

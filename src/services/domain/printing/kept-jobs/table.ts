@@ -65,8 +65,14 @@ export const insertJobs = (
   writeTransaction(async (tx) => {
     if (replaced.length > 0) await dropRows(tx, replaced)
     const rows = jobs.map(({ id, title, signature, text, ...job }) => ({
-      ...{ id, title, signature, text, profile_id: job.profileId, ticket_id: job.ticketId },
-      ...{ is_sent: job.isSent ? 1 : 0, created_at: job.createdAt },
+      id,
+      title,
+      signature,
+      text,
+      profile_id: job.profileId,
+      ticket_id: job.ticketId,
+      is_sent: job.isSent ? 1 : 0,
+      created_at: job.createdAt,
       ordered: job.ordered ? JSON.stringify(job.ordered) : null,
       dishes: job.dishes ? JSON.stringify(job.dishes) : null,
     }))

@@ -13,7 +13,9 @@ const kindOf = ({ kind, itemName, modifiers = [] }: KitchenPrintLine) =>
   kind ?? [itemName, ...modifiers].join('_')
 
 const toDish = (line: KitchenPrintLine, quantity = line.quantity): KitchenDish => ({
-  ...{ kind: kindOf(line), note: line.note ?? '', quantity },
+  kind: kindOf(line),
+  note: line.note ?? '',
+  quantity,
 })
 
 export const dishesOf = (lines: readonly KitchenPrintLine[]): KitchenDish[] =>

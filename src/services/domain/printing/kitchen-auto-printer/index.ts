@@ -107,7 +107,8 @@ async function printOnce(
     ? await partCopies(meta.ticketId, claimed, linesOfThisDevice(stored))
     : { groups: claimed, inPlaceOf: [] }
   const failures = await printGroupsByProfile(groups, meta, {
-    ...{ identity, inPlaceOf },
+    identity,
+    inPlaceOf,
     // As those did.
     waitsForPrinter: inPlaceOf.length > 0,
     ...request,

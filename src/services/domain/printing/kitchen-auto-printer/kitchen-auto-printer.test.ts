@@ -22,27 +22,25 @@ const profiles = usePrinterProfilesStore.getState
 const KITCHEN = 'profile-kitchen-default'
 
 const aLine = (name: string, over: Partial<CartLine> = {}): CartLine => ({
-  ...{
-    id: randomUUID(),
-    item_id: name,
-    variation_id: `${name}-1`,
-    name,
-    price: 5,
-    quantity: 1,
-    totalPrice: 5,
-  },
-  ...{ track_stock: false, department_id: 'grill', ...over },
+  id: randomUUID(),
+  item_id: name,
+  variation_id: `${name}-1`,
+  name,
+  price: 5,
+  quantity: 1,
+  totalPrice: 5,
+  track_stock: false,
+  department_id: 'grill',
+  ...over,
 })
 const cheese: CartLineModifier = {
-  ...{
-    option_id: 'cheese',
-    group_id: 'extras',
-    group_name: 'Extras',
-    type: 'addon',
-    name: 'Cheese',
-    price: 1,
-    quantity: 1,
-  },
+  option_id: 'cheese',
+  group_id: 'extras',
+  group_name: 'Extras',
+  type: 'addon',
+  name: 'Cheese',
+  price: 1,
+  quantity: 1,
 }
 const burgers = (quantity: number, ...modifiers: CartLineModifier[]) =>
   aLine('Burger', { quantity, modifiers })
@@ -58,14 +56,13 @@ let meta: KitchenTicketMeta
 
 const giveBarItsPrinter = () =>
   profiles().addProfile({
-    ...{
-      id: 'bar',
-      name: 'Drinks',
-      function: 'kitchen_ticket',
-      enabled: true,
-      assignedPrinterId: bar.record.id,
-    },
-    ...{ options: { departmentIds: ['bar'] }, capabilities: {} },
+    id: 'bar',
+    name: 'Drinks',
+    function: 'kitchen_ticket',
+    enabled: true,
+    assignedPrinterId: bar.record.id,
+    options: { departmentIds: ['bar'] },
+    capabilities: {},
   })
 
 beforeEach(async () => {

@@ -99,7 +99,8 @@ async function prepare(
   const slips = groups.map((group) => {
     const { departmentName, items, copy } = group
     const job = {
-      ...{ profileId: profile.id, ticketId: meta.ticketId },
+      profileId: profile.id,
+      ticketId: meta.ticketId,
       title: [meta.ticketName, resolveDepartmentLabel(departmentName)].filter(Boolean).join(' - '),
       ordered: listOrdered([group], whole),
       dishes: copy?.dishes ?? dishesOf(items),

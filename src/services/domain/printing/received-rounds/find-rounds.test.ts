@@ -10,7 +10,9 @@ const aTicket = (id: string, items: TicketLine[], more: object = {}): TicketWith
 
 const paid = { status: 'completed' }
 const mergedInto = (id: string) => ({
-  ...{ status: 'voided', void_reason_code: 'merged', void_reason_note: `Merged into ticket code ${id}` },
+  status: 'voided',
+  void_reason_code: 'merged',
+  void_reason_note: `Merged into ticket code ${id}`,
 })
 
 const before = [

@@ -41,7 +41,10 @@ interface Memory {
 }
 
 const emptyMemory = (): Memory => ({
-  ...{ starts: new Map(), lines: new Map(), paid: new Map(), own: new Map() },
+  starts: new Map(),
+  lines: new Map(),
+  paid: new Map(),
+  own: new Map(),
 })
 
 let memory: Memory | null = null

@@ -83,8 +83,11 @@ test('what is split off and merged here without a network is no new work', async
   goOffline()
   const sourceId = randomUUID()
   await ticketService.splitTicket({
-    ...{ ticketId, newTicketId: sourceId, moves: [{ id: items[0]!.id!, quantity: 1 }] },
-    ...{ newTicketName: 'Hall b', createdBy: null },
+    ticketId,
+    newTicketId: sourceId,
+    moves: [{ id: items[0]!.id!, quantity: 1 }],
+    newTicketName: 'Hall b',
+    createdBy: null,
   })
   expect(await look()).toEqual([])
   await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
@@ -106,8 +109,11 @@ test('what is split off and merged while the tickets are read is no new work', a
     const answer = await send(...request)
     await ticketService.mergeTickets({ targetId, sourceId, voidedBy: null })
     await ticketService.splitTicket({
-      ...{ ticketId, newTicketId: randomUUID(), moves: [{ id: items[0]!.id!, quantity: 1 }] },
-      ...{ newTicketName: 'Bar b', createdBy: null },
+      ticketId,
+      newTicketId: randomUUID(),
+      moves: [{ id: items[0]!.id!, quantity: 1 }],
+      newTicketName: 'Bar b',
+      createdBy: null,
     })
     return answer
   })
@@ -130,7 +136,8 @@ test('what was added here to a ticket that was merged meanwhile is no arrival', 
   const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
   addLocalTicketId(hall.id, addedUnits(items, [first]))
   await ticketService.updateTicketOnline({
-    ...{ ...hall, items },
+    ...hall,
+    items,
     loaded: { fields: {}, items: [first] },
   })
   expect(await look()).toEqual([])

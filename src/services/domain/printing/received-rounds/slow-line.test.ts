@@ -18,7 +18,9 @@ test('over a slow line no look waits for all those before it', async () => {
   const printed: string[] = []
   const look = (...ids: string[]) => {
     const tickets = ids.map((id) => ({
-      ...{ id, location_id: location, status: 'active' },
+      id,
+      location_id: location,
+      status: 'active',
       items: [{ id: `${id}1`, item_id: 'tea', modifiers: [], quantity: 1 }],
     }))
     return printReceivedRounds(

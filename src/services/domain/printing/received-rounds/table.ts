@@ -13,7 +13,11 @@ const KEPT_MS = 7 * 86_400_000
 export type Starts = Map<string, number>
 
 const startLine = (locationId: string, time: number): KnownLine => ({
-  ...{ id: `${START} ${locationId}`, ticketId: locationId, what: START, quantity: time, isOpen: false },
+  id: `${START} ${locationId}`,
+  ticketId: locationId,
+  what: START,
+  quantity: time,
+  isOpen: false,
 })
 
 interface LineRow {

@@ -52,9 +52,18 @@ const queueEvent = (over: Partial<ClockEvent> = {}) =>
 
 const openShiftLog = ({ id, clock_in_time, team_member_id }: ClockSession): Promise<ShiftLog> =>
   teamSyncService.createOfflineShiftLog({
-    ...{ id: randomUUID(), clock_session_id: id, clock_in_time, team_member_id, status: 'active' },
-    ...{ shift_id: null, location_id: null, clock_out_time: null, actual_hours: null, notes: null },
-    ...{ scheduled_start: null, scheduled_end: null },
+    id: randomUUID(),
+    clock_session_id: id,
+    clock_in_time,
+    team_member_id,
+    status: 'active',
+    shift_id: null,
+    location_id: null,
+    clock_out_time: null,
+    actual_hours: null,
+    notes: null,
+    scheduled_start: null,
+    scheduled_end: null,
   })
 
 const closed = { clock_out_time: minute(60), total_hours: 1, is_active: false }

@@ -39,7 +39,9 @@ function createNeed(now: Date) {
 /** What a sign-out has kept was written as one: its sales are whole or not by themselves. */
 function takeBrokenKeptSales(tables: Tables): BrokenRecord[] {
   const rows = (tables.get('unsent_records') ?? []).map(({ row, user_id, created_at, table_name }) => ({
-    ...{ user_id, created_at, table_name },
+    user_id,
+    created_at,
+    table_name,
     signOut: `${String(user_id)} ${String(created_at)}`,
     content: parseJsonRecord(row),
   }))
