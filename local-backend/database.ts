@@ -5,7 +5,7 @@ import path from 'node:path'
 
 import { PGlite, type Transaction } from '@electric-sql/pglite'
 
-import { migrate, readMigrations, type Migration } from './migrations'
+import { listApplied, migrate, readMigrations, type Migration } from './migrations'
 import type { Claims } from './tokens'
 
 const CACHE = path.join(__dirname, '../node_modules/.cache/local-backend')
@@ -42,6 +42,13 @@ async function loadSnapshot(migrations: Migration[]): Promise<Blob> {
   return snapshot
 }
 
+/** The folder with the data and their files: nothing leads from migrations that are no more to those of today. */
+async function setAside(folder: string) {
+  const aside = `${folder}-until-${new Date().toISOString().replaceAll(':', '-')}`
+  await rename(folder, aside)
+  console.error(`The data are of an older build. They were set aside in ${aside}, and new ones begin.`)
+}
+
 /** Without a folder everything stays in memory and is gone when the process ends. */
 export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
   const migrations = await readMigrations()
@@ -51,7 +58,15 @@ export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
     dataDir,
     loadDataDir: isNew ? await loadSnapshot(migrations) : undefined,
   })
-  if (!isNew) await migrate(pg, migrations)
+  if (dataDir && !isNew) {
+    const known = new Set(migrations.map(({ name }) => name))
+    if ((await listApplied(pg)).some((name) => !known.has(name))) {
+      await pg.close()
+      await setAside(path.dirname(dataDir))
+      return openDatabase(dataDir)
+    }
+    await migrate(pg, migrations)
+  }
 
   return {
     asCaller: (claims, work) =>

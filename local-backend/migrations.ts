@@ -21,8 +21,8 @@ async function readSqlFiles(folder: string): Promise<Migration[]> {
 export const readMigrations = async (): Promise<Migration[]> =>
   (await Promise.all(FOLDERS.map(readSqlFiles))).flat()
 
-/** Applies what the database has not seen yet. */
-export async function migrate(pg: PGlite, migrations: Migration[]) {
+/** The names of what the database has seen. */
+export async function listApplied(pg: PGlite): Promise<string[]> {
   await pg.exec(`
     create schema if not exists supabase_migrations;
     create table if not exists supabase_migrations.schema_migrations (version text primary key);
@@ -30,7 +30,12 @@ export async function migrate(pg: PGlite, migrations: Migration[]) {
   const { rows } = await pg.query<{ version: string }>(
     'select version from supabase_migrations.schema_migrations',
   )
-  const applied = new Set(rows.map((row) => row.version))
+  return rows.map((row) => row.version)
+}
+
+/** Applies what the database has not seen yet. */
+export async function migrate(pg: PGlite, migrations: Migration[]) {
+  const applied = new Set(await listApplied(pg))
   for (const { name, sql } of migrations) {
     if (applied.has(name)) continue
     try {

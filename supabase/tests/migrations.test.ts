@@ -25,7 +25,7 @@ const EMPTY_TABLES = `
   select relname as line from pg_class
   where relnamespace = 'public'::regnamespace and relkind = 'r' and pg_relation_size(oid) = 0`
 
-/** Earlier tables got theirs from loops over the schema, or by hand. */
+/** Sales, tickets and clock data get theirs by hand. */
 const UNGUARDED = `
   select t.relname || ' lacks ' || lack as line from pg_class t, lateral (
     select 'row rules' as lack where not relrowsecurity
@@ -49,6 +49,19 @@ const UNGUARDED = `
   ) found
   where t.relnamespace = 'public'::regnamespace and t.relkind = 'r'
   order by 1`
+
+/** How many rows of each table are from which time. */
+async function listTimes(pg: PGlite) {
+  const tables = await listLines(
+    pg,
+    `select relname as line from pg_class join pg_attribute on attrelid = pg_class.oid
+     where relnamespace = 'public'::regnamespace and relkind = 'r' and attname = 'updated_at'`,
+  )
+  const counts = tables.map(
+    (name) => `select '${name} ' || updated_at || ' ' || count(*) as line from ${name} group by updated_at`,
+  )
+  return listLines(pg, counts.join(' union all '))
+}
 
 async function hashOf(file: string) {
   const content = await readFile(path.join(ROOT, file)).catch(() => 'deleted')
@@ -85,12 +98,14 @@ test('a migration that has landed is never edited: a change is a new file that c
 
 describe('a database with rows in every table', () => {
   let old: PGlite
+  let times: string[]
   beforeAll(async () => {
     const landed = (await readLanded()).map(({ file }) => path.basename(file))
     const migrations = await readMigrations()
     old = await createDatabase(migrations.filter(({ name }) => landed.includes(name)))
     await old.exec(await read('rows.sql'))
     expect(await listLines(old, EMPTY_TABLES)).toEqual([])
+    times = await listTimes(old)
     await migrate(old, migrations)
   })
   afterAll(() => old.close())
@@ -100,14 +115,8 @@ describe('a database with rows in every table', () => {
     expect(await listLines(old, schema)).toEqual(await listLines(fresh, schema))
   })
 
-  test('knows the owner of its ticket lines and recipe components, and leaves them as old as they are', async () => {
-    const strays = `
-      select 'line ' || line.id as line from saved_order_items line join saved_orders parent on parent.id = saved_order_id
-      where line.user_id <> parent.user_id or line.updated_at <> '2026-01-05T08:00:00Z'
-      union all
-      select 'component ' || part.id from pos_recipe_components part join pos_recipes parent on parent.id = recipe_id
-      where part.user_id <> parent.user_id`
-    expect(await listLines(old, strays)).toEqual([])
+  test('keeps the times of its rows: one that looked newer would win over edits that wait on a device', async () => {
+    expect(await listTimes(old)).toEqual(expect.arrayContaining(times))
   })
 })
 

@@ -138,6 +138,10 @@ begin
     insert into public.saved_order_items (saved_order_id, updated_at) values (ticket, time);
     insert into public.saved_order_items (saved_order_id, item_id, variation_id, total_price, location_id, updated_at)
     values (ticket, item, variation, 100, location, time);
+    insert into public.ticket_links (ticket_id, linked_id) select ticket, id from public.saved_orders where id <> ticket;
+    insert into public.ticket_changes (id) values (gen_random_uuid());
+    insert into public.line_trails (line_id, next_id, is_apart) values (gen_random_uuid(), gen_random_uuid(), false);
+    insert into public.taken_off_lines (ticket_id, line) values (ticket, '{"quantity": 1}');
     insert into public.ticket_assignments (ticket_id, assigned_to) values (ticket, member);
     insert into public.ticket_action_events (idempotency_key, action) values ('print-1', 'bill_print');
     insert into public.menu_order_inquiries (business_owner_id) values (owner) returning id into inquiry;
