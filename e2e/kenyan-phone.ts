@@ -11,7 +11,8 @@ const settings = {
 /** The register's Kenyan gateway, from its next load on, and the customer behind it. */
 export async function startKenyanPhone(page: Page) {
   const asked: { Amount: number; ServiceId: number }[] = []
-  let result: object = {}
+  /** Of each question, in their order. */
+  const results: object[] = []
 
   await page.addInitScript((kenyanGateway) => {
     let served: object
@@ -26,11 +27,11 @@ export async function startKenyanPhone(page: Page) {
     if (path.startsWith('/oauth/'))
       return route.fulfill({ headers, json: { token: 'token-1', key: 'key-1' } })
     if (path.startsWith('/status/')) {
-      const ExternalReference = path.split('/').at(-1)
-      return route.fulfill({ headers, json: { ...result, ExternalReference } })
+      const ExternalReference = path.split('/').at(-1)!
+      const question = asked.findIndex((body) => JSON.stringify(body).includes(ExternalReference))
+      return route.fulfill({ headers, json: { ...results[question], ExternalReference } })
     }
     asked.push(route.request().postDataJSON())
-    result = {}
     return route.fulfill({ headers, json: { transactionId: `TX-${asked.length}` } })
   })
 
@@ -39,7 +40,7 @@ export async function startKenyanPhone(page: Page) {
     asked,
     /** To the latest question. "0" pays it. */
     answer(ResultCode: string, ResultDescription = '') {
-      result = { ResultCode, ResultDescription }
+      results[asked.length - 1] = { ResultCode, ResultDescription }
     },
   }
 }

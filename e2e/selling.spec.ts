@@ -127,7 +127,8 @@ test('no more is sold than there is, unless the shop allows it', async ({ page }
   await openCart(page)
   await payCash(page)
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 0, sold: [3] })
-  expect(await read('payment_items', 'quantity')).toEqual([{ quantity: 3 }])
+  // The stock goes ahead of its sale.
+  await expect.poll(() => read('payment_items', 'quantity')).toEqual([{ quantity: 3 }])
 })
 
 test('an item is found by its name and by its barcode, with and without a network', async ({

@@ -42,15 +42,16 @@ const NO_ANSWER =
 export const isNoAnswer = (error: unknown): boolean =>
   NO_ANSWER.test(`${(error as { name?: unknown } | null)?.name} ${messageOf(error)}`)
 
-/** What a request that nobody answered says of the reason. */
-const KNOWN_REASON = /network request failed: (.+)/i
+/** What a request that nobody answered says of the reason, when it is known. */
+export const knownReasonOf = (error: unknown): string | undefined =>
+  /network request failed: (.+)/i.exec(messageOf(error))?.[1]
 
 /** Why something failed, for the user. */
 export function reasonOf(error: unknown, fallback = 'Something went wrong. Please try again.'): string {
   const lost = lostReferenceOf(error)
   if (lost) return `${labelOfField(lost)}: what was chosen has been deleted. Please choose again.`
   if (!isNoAnswer(error)) return messageOf(error, fallback)
-  return KNOWN_REASON.exec(messageOf(error))?.[1] ?? 'No connection. Check your network and try again.'
+  return knownReasonOf(error) ?? 'No connection. Check your network and try again.'
 }
 
 /** Lets a failure pass, after a line in the log. */

@@ -42,6 +42,15 @@ test.each([
     message: 'The server cannot be reached. Check your connection and try again.',
   },
   {
+    why: 'a server that is closed',
+    async find() {
+      const closed = Response.json({ message: 'restricted' }, { status: 402 })
+      jest.spyOn(globalThis, 'fetch').mockResolvedValueOnce(closed)
+      return unknown()
+    },
+    message: expect.stringMatching(/bill is overdue/),
+  },
+  {
     why: 'another refusal: the address is not confirmed',
     async find() {
       const email = unknown()
@@ -53,5 +62,5 @@ test.each([
 ])('$why is told apart', async ({ find, message }) => {
   const email = await find()
   const { error } = await supabase.auth.signInWithPassword({ email, password })
-  expect(await explainFailure(error, email)).toBe(message)
+  expect(await explainFailure(error, email)).toEqual(message)
 })

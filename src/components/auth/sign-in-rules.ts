@@ -1,7 +1,7 @@
 import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 
 import { checkUserExists, EMAIL_PATTERN } from '@/services/domain/auth/accounts'
-import { messageOf } from '@/utils/errors'
+import { knownReasonOf, messageOf } from '@/utils/errors'
 
 // Messages for the field; an empty one when there is nothing to say
 
@@ -16,7 +16,7 @@ export const validatePassword = (text: string): string => (text ? '' : 'Password
 /** Why a sign-in with a password failed, and what to do about it. */
 export async function explainFailure(failure: unknown, email: string): Promise<string> {
   if (isAuthRetryableFetchError(failure))
-    return 'The server cannot be reached. Check your connection and try again.'
+    return knownReasonOf(failure) ?? 'The server cannot be reached. Check your connection and try again.'
   if (messageOf(failure) !== 'Invalid login credentials') return 'An error occurred. Please try again.'
   // The same refusal stands for an address without an account.
   const { exists, error } = await checkUserExists(email)

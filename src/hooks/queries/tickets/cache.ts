@@ -40,7 +40,10 @@ export function invalidate(...keys: QueryKey[]): void {
   for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
 }
 
-/** For `onFailed`. A refusal says why in its own words. The lists are read again: a load that the write cancelled would otherwise never come. */
+/**
+ * For `onFailed`. A refusal says why in its own words. The lists are read again: a load that the write cancelled would
+ * otherwise never come.
+ */
 export const alertFailure = (logLine: string, text: string) => (error: unknown) => {
   console.error(logLine, error)
   showAlert('Error', error instanceof RefusedError ? error.message : text)
