@@ -10,7 +10,7 @@ import { scanInto } from '@test/scan-into'
 
 import { announceScan } from '@/components/item-editor/barcode-scans'
 import * as modifierReads from '@/services/domain/modifier-service'
-import { cacheRows } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { asyncStore } from '@/services/platform/device/async-store'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'

@@ -1,6 +1,6 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
-import { isValidUUID } from '@/services/domain/shared/copies'
+import { isValidUUID } from '@/services/domain/shared/catalog-copies'
 import { getUnits } from '@/services/domain/pos-service/units'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'

@@ -8,7 +8,7 @@ import { noteOwnChanges } from '@/services/domain/printing/received-rounds/own-c
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
-import { nextWriteTime } from '@/services/domain/ticket-service/copies'
+import { nextWriteTime } from '@/services/domain/ticket-service/outbox'
 import {
   contradictsSlips,
   lineKey,

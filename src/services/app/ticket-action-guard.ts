@@ -11,7 +11,7 @@ import {
   needsApproval,
   type TicketAction,
 } from '@/services/domain/ticket-service/action-policy'
-import { hasPendingLocalTicket } from '@/services/domain/ticket-service/copies'
+import { hasPendingLocalTicket } from '@/services/domain/ticket-service/outbox'
 import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayBeOnline } from '@/services/platform/online'

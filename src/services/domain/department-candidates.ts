@@ -1,5 +1,5 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { findLocationScope } from '@/services/domain/shared/copies'
+import { findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { toFilters } from '@/services/domain/shared/scope'
 import { teamService } from '@/services/domain/team-service'
 import { supabase } from '@/services/platform/supabase'

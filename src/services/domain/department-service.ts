@@ -1,4 +1,4 @@
-import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'

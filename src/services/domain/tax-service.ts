@@ -1,4 +1,4 @@
-import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline } from '@/services/platform/online'

@@ -1,6 +1,6 @@
 import { openShop, signInNewOwner } from '@test/owner-session'
 
-import { cacheRows } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { updateRecord } from '@/services/platform/database/records'
 import { randomUUID } from '@/services/platform/device/random'

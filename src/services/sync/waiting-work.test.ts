@@ -2,7 +2,7 @@ import { signInNewOwner } from '@test/owner-session'
 import { aTicket } from '@test/tickets'
 
 import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
-import { keepChange } from '@/services/domain/ticket-service/copies'
+import { keepChange } from '@/services/domain/ticket-service/outbox'
 import { insertRecord } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'

@@ -1,4 +1,4 @@
-import { fromLocalRows } from '@/services/domain/shared/copies'
+import { fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { getCatalogGeneration } from '@/services/platform/database/catalog-commit'
 import { type CatalogTableName, catalogTables } from '@/services/platform/database/catalog-tables'
 import { executeSelectQuery } from '@/services/platform/database/engine'

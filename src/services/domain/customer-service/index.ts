@@ -1,6 +1,6 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { cacheRows, dataOf } from '@/services/domain/shared/copies'
+import { cacheRows, dataOf } from '@/services/domain/shared/catalog-copies'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
 import { safeExecuteQuery } from '@/services/platform/database/engine'

@@ -1,6 +1,6 @@
 import { subDays } from 'date-fns/subDays'
 
-import { dataOf } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'

@@ -1,5 +1,5 @@
 import { requireUserId } from '@/services/domain/shared/backend-reads'
-import { dataOf } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'

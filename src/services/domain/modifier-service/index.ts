@@ -1,4 +1,4 @@
-import { findLocationScope } from '@/services/domain/shared/copies'
+import { findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
 import { mayDeviceBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
@@ -7,7 +7,7 @@ import type { ModifierGroup } from '@/types/modifier'
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
 import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { amongIds, type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
-import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './copies'
+import { cacheGroups, cacheLinks, type ItemModifierLink, readLocalGroups, toGroup } from './local-groups'
 import {
   forIdsInTurn,
   orCopies,

@@ -2,7 +2,7 @@ import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/databa
 import { deleteRecord, updateRecord } from '@/services/platform/database/records'
 
 import { sendEdit } from '@/services/domain/shared/change-record'
-import { cacheRows } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { isRefusal } from '@/services/platform/push-pending'
 import type { Database } from '@/types/database'
 import type { Edit } from '@/utils/changes'

@@ -5,7 +5,7 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
-import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
+import { cacheRows, dataOf, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { buildCategoryHierarchy } from './category-tree'
 
 export interface CategoryWithCounts extends Category {

@@ -10,7 +10,12 @@ import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
 import { keepAcceptedDelete, keepAcceptedUpdate, trySendEdit } from './accepted-changes'
-import { cacheRows, findLocationScope, fromLocalRows, generateUUID } from '@/services/domain/shared/copies'
+import {
+  cacheRows,
+  findLocationScope,
+  fromLocalRows,
+  generateUUID,
+} from '@/services/domain/shared/catalog-copies'
 import type { Edit } from '@/utils/changes'
 import { logFailure } from '@/utils/errors'
 

@@ -2,7 +2,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, ItemVariation } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { dataOf, findLocationScope, generateUUID } from '@/services/domain/shared/copies'
+import { dataOf, findLocationScope, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import { cacheItems } from './items'

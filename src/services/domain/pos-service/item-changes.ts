@@ -2,7 +2,7 @@ import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
 import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 
-import { dataOf } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { logFailure } from '@/utils/errors'
 import { changeLocally } from './local-changes'
 

@@ -4,7 +4,7 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
-import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { withTimeLimit } from '@/utils/time'
 
 import { type BarcodeMatch, findMatches, storedFormsOf } from './barcodes'

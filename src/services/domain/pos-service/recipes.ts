@@ -4,7 +4,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { dataOf, generateUUID } from '@/services/domain/shared/copies'
+import { dataOf, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { isNoAnswer, reasonOf } from '@/utils/errors'
 import { roundToCents } from '@/utils/money'
 

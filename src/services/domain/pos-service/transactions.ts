@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { generateUniqueReference } from '@/services/domain/payments/payment-record'
-import { dataOf } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { supabase } from '@/services/platform/supabase'
 import type { Database } from '@/types/database'
 import { logFailure } from '@/utils/errors'

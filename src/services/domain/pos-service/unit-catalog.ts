@@ -4,7 +4,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Unit } from '@/types/catalog'
 
 import { keepAcceptedDelete } from './accepted-changes'
-import { generateUUID } from '@/services/domain/shared/copies'
+import { generateUUID } from '@/services/domain/shared/catalog-copies'
 import { logFailure, messageOf } from '@/utils/errors'
 import { SYSTEM_UNITS, type SystemUnit } from './system-units'
 import { cacheUnits, createUnit, getUnits, type NewUnit, saveNewUnit, sendNewUnit, toNewUnit } from './units'

@@ -20,7 +20,7 @@ import {
   fromLocalRows,
   generateUUID,
   isValidUUID,
-} from '@/services/domain/shared/copies'
+} from '@/services/domain/shared/catalog-copies'
 
 type UnitTable = Database['public']['Tables']['pos_units']
 type UnitEdit = Edit<UnitTable['Update']>

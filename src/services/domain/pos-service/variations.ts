@@ -4,7 +4,7 @@ import type { ItemVariation, VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
 import type { StockMove } from '@/types/stock'
 
-import { dataOf } from '@/services/domain/shared/copies'
+import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import type { RecipeLinkSelection } from './recipes'

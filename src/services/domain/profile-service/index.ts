@@ -16,7 +16,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { BusinessProfile } from '@/types/profile'
 
 import { preferFetched } from '@/services/domain/shared/backend-reads'
-import { cacheRows } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { messageOf } from '@/utils/errors'

@@ -1,4 +1,4 @@
-import { cacheRows } from '@/services/domain/shared/copies'
+import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import type { SyncStatus } from '@/types/sync'
 

@@ -1,6 +1,6 @@
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 import { changeRecord } from '@/services/domain/shared/change-record'
-import { findLocationScope } from '@/services/domain/shared/copies'
+import { findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { countCopies, toFilters } from '@/services/domain/shared/scope'
 import { randomUUID } from '@/services/platform/device/random'
 import { mayDeviceBeOnline } from '@/services/platform/online'

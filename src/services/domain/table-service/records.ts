@@ -1,6 +1,6 @@
 import { resolveValidLocationIdForUser } from '@/services/domain/location-service/valid-location'
 import { preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
-import { cacheRows, findLocationScope } from '@/services/domain/shared/copies'
+import { cacheRows, findLocationScope } from '@/services/domain/shared/catalog-copies'
 import { toCondition, toFilters } from '@/services/domain/shared/scope'
 import { queryRecords } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'

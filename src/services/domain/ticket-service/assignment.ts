@@ -4,7 +4,7 @@ import type { TicketTransferRequest, TicketTransferResult } from '@/types/ticket
 import { distinct } from '@/utils/distinct'
 
 import { changeTicket } from './change'
-import { nextWriteTime } from './copies'
+import { nextWriteTime } from './outbox'
 import { logged } from './logged'
 
 type MemberId = string | null | undefined

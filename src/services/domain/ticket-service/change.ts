@@ -15,7 +15,7 @@ import {
   readCopy,
   requestTicketSync,
   writeCopy,
-} from './copies'
+} from './outbox'
 import { outbox } from './local-tables'
 import { toLineRecord } from './line-records'
 import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'

@@ -4,7 +4,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import type { TicketLineRow } from '@/types/ticket'
 
 import { logTicketChange } from './change-log'
-import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './copies'
+import { changeCopy, findKnownBundle, findPendingStatus, nextWriteTime, requestTicketSync } from './outbox'
 import { outbox, readCache } from './local-tables'
 import { patchCachedTicket } from './read-cache'
 

@@ -2,7 +2,7 @@ import { mayBeOnline } from '@/services/platform/online'
 
 import * as assignment from './assignment'
 import { completePaidTicket } from './completion'
-import * as copies from './copies'
+import * as outbox from './outbox'
 import * as lineKeys from './line-keys'
 import * as lists from './lists'
 import * as offline from './offline-reads'
@@ -42,14 +42,14 @@ export const ticketService = {
   ...structure,
 
   // The outbox
-  hasPendingLocalTicket: copies.hasPendingLocalTicket,
-  isLocalPendingCompleted: copies.isLocalPendingCompleted,
-  getPendingTerminalTicketIds: copies.getPendingTerminalTicketIds,
-  getLocalTicketOrigin: copies.getLocalTicketOrigin,
-  promoteCachedTicketToPending: copies.promoteCachedTicketToPending,
-  loadLocalTicketBundle: copies.loadLocalTicketBundle,
-  deleteLocalTicket: copies.deleteLocalTicket,
-  requestTicketSync: copies.requestTicketSync,
+  hasPendingLocalTicket: outbox.hasPendingLocalTicket,
+  isLocalPendingCompleted: outbox.isLocalPendingCompleted,
+  getPendingTerminalTicketIds: outbox.getPendingTerminalTicketIds,
+  getLocalTicketOrigin: outbox.getLocalTicketOrigin,
+  promoteCachedTicketToPending: outbox.promoteCachedTicketToPending,
+  loadLocalTicketBundle: outbox.loadLocalTicketBundle,
+  deleteLocalTicket: outbox.deleteLocalTicket,
+  requestTicketSync: outbox.requestTicketSync,
 
   // Reading
   ...lists,

@@ -6,7 +6,7 @@ import type { TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ti
 
 import { fetchTicket, fetchTicketsById, fetchTicketsWithItems } from './backend-reads'
 import { filterOutPendingCompletionTickets } from './completion-pending'
-import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './copies'
+import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './outbox'
 import { logged } from './logged'
 import { getOfflineTicketById, getOfflineTicketsWithItems, readKnownTickets } from './offline-reads'
 import { cacheTicketsWithItems } from './read-cache'

@@ -22,7 +22,7 @@ import {
   nextWriteTime,
   replaceLines,
   requestTicketSync,
-} from './copies'
+} from './outbox'
 import { changeLines } from './line-changes'
 import { haveTicketItemsChanged, lineMergeKey } from './line-keys'
 import { toLineRecord } from './line-records'

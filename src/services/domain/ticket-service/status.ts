@@ -4,7 +4,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { TicketLineStatus, TicketRecord, TicketStatus, TicketVoidDetails } from '@/types/ticket'
 
 import { changeOnBackend, changeOnDevice, changeTicket } from './change'
-import { keepChange, nextWriteTime } from './copies'
+import { keepChange, nextWriteTime } from './outbox'
 import { readCache } from './local-tables'
 import { logged } from './logged'
 import { noteAccepted, patchCachedTicket } from './read-cache'

@@ -12,7 +12,7 @@ import type {
 } from '@/types/ticket'
 
 import { logTicketChange, type TicketChanges } from './change-log'
-import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './copies'
+import { findKnownBundle, hasPendingLocalTicket, nextWriteTime, requestTicketSync, writeCopy } from './outbox'
 import { cacheBundles, noteAccepted } from './read-cache'
 import { isMerged, mergeBundles, splitBundle } from './structure-rules'
 

@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 
 import { aTicket, aTicketLine } from '@test/tickets'
 import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
-import { keepChange, writeCopy } from '@/services/domain/ticket-service/copies'
+import { keepChange, writeCopy } from '@/services/domain/ticket-service/outbox'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertRows } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'

@@ -1,5 +1,5 @@
 import { hasWaitingChange, type TicketChanges } from '@/services/domain/ticket-service/change-log'
-import { findKnownBundle } from '@/services/domain/ticket-service/copies'
+import { findKnownBundle } from '@/services/domain/ticket-service/outbox'
 import { toLineRecord } from '@/services/domain/ticket-service/line-records'
 import { deleteTickets, outbox } from '@/services/domain/ticket-service/local-tables'
 import { cacheBundles } from '@/services/domain/ticket-service/read-cache'
@@ -14,7 +14,7 @@ import type { TicketAnswer, TicketBundle, TicketLineRow, TicketStructureOp } fro
 import { messageOf } from '@/utils/errors'
 import { parseJsonList, parseJsonRecord } from '@/utils/json'
 
-import { shelveCopies } from './copies'
+import { shelveCopies } from './shelve'
 import {
   noticeOfLateLines,
   noticeOfRefusal,

@@ -9,7 +9,7 @@ import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsS
 import { distinct } from '@/utils/distinct'
 
 import { forgetLeftOut, writeLeftOut } from '../kept-jobs/table'
-import { dishesOf, partCopies } from './copies'
+import { dishesOf, partCopies } from './copy-slips'
 import { withDepartmentNames } from './department-names'
 import {
   filterDepartmentPrintItems,
