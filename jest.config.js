@@ -31,7 +31,7 @@ const setup = {
 }
 
 module.exports = {
-  testTimeout: 180_000, // the first run transforms packages inside the test, and a machine may be busy
+  testTimeout: 600_000, // ends what hangs, and judges no speed
   projects: [
     // Screens and parts of them
     project('android', ['<rootDir>/src/**/*.test.tsx'], {

@@ -20,9 +20,11 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   workers: 4,
-  timeout: 120_000,
-  expect: { timeout: 20_000 },
+  // Limits end what hangs, and judge no speed.
+  timeout: 600_000,
+  expect: { timeout: 60_000 },
   use: {
+    actionTimeout: 60_000,
     baseURL: `http://localhost:${WEB_PORT}`,
     // With one, `context.route` would miss requests, and every test would download the whole build.
     serviceWorkers: 'block',

@@ -124,7 +124,6 @@ test('Back closes the topmost sheet, and after a payment it is "New Sale"', asyn
 })
 
 test('the second tap of a double tap hits nothing', async ({ page }) => {
-  test.slow()
   const { add, read, openRegister } = await openStockedShop(page, [soda])
   const permissions = { pos: { read: true, update: true, charge_cart: true } }
   const job_role_id = await add('job_roles', { name: 'Till', level: 50, permissions })

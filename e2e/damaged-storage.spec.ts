@@ -181,7 +181,6 @@ const DAMAGES: Record<string, (text: string) => string> = {
 }
 
 test('a register opens whatever is left of its settings, and sends its sales', async ({ page, context }) => {
-  test.slow() // It starts seven times.
   await page.goto('/')
   const shop = await openShop(page, 'Harbour Store', { items: { Soda: 1000 }, cashiers: { Neema: '2222' } })
   const push = /sync_offline_payment/

@@ -6,7 +6,6 @@ import { waitForRest } from './till'
 // A tablet with a keyboard, whose screen is not touched once.
 
 test.skip(({ viewport }) => viewport!.width < 600, 'for a tablet')
-test.describe.configure({ timeout: 360_000 })
 
 /** Nobody goes on for longer. */
 const MOST_TABS = 60

@@ -7,9 +7,6 @@ import { tap, tapButton } from './till'
 
 // What an owner does on the first day, through the screens alone.
 
-/** A load of the whole register, on a slow machine. */
-const LOADED = { timeout: 45_000 }
-
 /** A time zone in which it is now between 12:00 and 13:00: no day ends while a test runs. */
 export function middayTimeZone(): string {
   const hoursBehind = new Date().getUTCHours() - 12
@@ -49,7 +46,7 @@ export async function foundBusiness(page: Page, name: string, type: 'Retail' | '
   await createAccount(page, owner)
   await enterMailedCode(page, owner.email)
 
-  await expect(page.getByText('Welcome to Zolva')).toBeVisible(LOADED)
+  await expect(page.getByText('Welcome to Zolva')).toBeVisible()
   await tapButton(page, 'Continue')
   await fill(page, 'Full Name', 'Asha Mrisho')
   await expect(page.getByText('Tanzania, United Republic of')).toBeVisible()
@@ -63,7 +60,7 @@ export async function foundBusiness(page: Page, name: string, type: 'Retail' | '
   await fill(page, 'Owner passcode', OWNER_PIN)
   await fill(page, 'Confirm owner passcode', OWNER_PIN)
   await tapButton(page, 'Start using Zolva')
-  await expect(page.getByRole('tab', { name: 'Checkout' })).toBeVisible(LOADED)
+  await expect(page.getByRole('tab', { name: 'Checkout' })).toBeVisible()
 
   const office = await connect(page)
   const { error } = await office.auth.signInWithPassword(owner)

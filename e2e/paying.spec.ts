@@ -32,7 +32,6 @@ const kinds = [
 ]
 
 test('one sale by each kind that is recorded by hand', async ({ page }) => {
-  test.slow()
   const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
   await openRegister()
   for (const { rows } of kinds) {
@@ -63,7 +62,6 @@ test('a split over three kinds is one sale', async ({ page }) => {
 })
 
 test('a push is one sale, also when the page is killed while it waits', async ({ page }) => {
-  test.slow()
   const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
   const gateway = await startSnippe()
   const [owner] = await read('pos_locations', 'user_id')
@@ -101,7 +99,6 @@ test('a push is one sale, also when the page is killed while it waits', async ({
 test('two tables pay in three parts each, by phone and cash, with a walk-in customer in between', async ({
   page,
 }) => {
-  test.slow()
   const { add, read, location_id, openRegister } = await openStockedShop(page, [soda], 'Restaurant')
   for (const name of ['Juma', 'Ali']) await add('pos_tables', { name, location_id })
   const gateway = await startSnippe()
@@ -172,7 +169,6 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
 test('a Kenyan customer refuses, is asked on the other network, and pays after the register was killed', async ({
   page,
 }) => {
-  test.slow()
   const phone = await startKenyanPhone(page)
   const { office, read, openRegister, stockOf } = await openStockedShop(page, [soda])
   await office.from('profiles').update({ country_id: 'KE' }).eq('country_id', 'TZ').throwOnError()

@@ -63,7 +63,6 @@ const expectOneSoda = (page: Page) =>
   expect(page.getByRole('button', { name: /^(1 item • |Charge )TZS 1,000\.00/ })).toBeVisible()
 
 test('a reload, Back and Forward leave the cart as it is', async ({ page }) => {
-  test.slow() // The register starts four times.
   const { read, openRegister } = await openStockedShop(page, [soda])
   const back = () => page.evaluate(() => history.back())
   await openRegister()

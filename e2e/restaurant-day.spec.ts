@@ -31,7 +31,7 @@ const MENU = [
 const neema = { name: 'Neema', pin: '2222', role: 'Cashier' } as const
 const juma = { name: 'Juma', pin: '3333', role: 'Cashier' } as const
 
-test.use({ timezoneId: middayTimeZone(), actionTimeout: 30_000 })
+test.use({ timezoneId: middayTimeZone() })
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
@@ -79,7 +79,6 @@ const expectRow = (page: Page, title: string, value: string) =>
   )
 
 test('a restaurant’s first day, from sign-up to the books', async ({ page }) => {
-  test.setTimeout(600_000)
   const { office } = await test.step('Asha signs up', () =>
     foundBusiness(page, 'Harbour Grill', 'Restaurant'))
 

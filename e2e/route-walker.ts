@@ -91,7 +91,7 @@ export async function createWalker(page: Page) {
       })
       await expect
         .configure({ soft: true })
-        .poll(findFaults, { message: route, intervals: [50], timeout: 20_000 })
+        .poll(findFaults, { message: route, intervals: [50] })
         .toEqual({ requests: [], spinners: 0, isMoving: false, tooWide: [], faint: [] })
       const failures = page.getByText(/^(Could not load|Failed to load|Something went wrong)|not found$/i)
       expect

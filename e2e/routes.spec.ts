@@ -15,7 +15,6 @@ test.use({
   // Too long a road to record: each failure names its route.
   trace: 'off',
 })
-test.describe.configure({ timeout: 360_000 })
 
 const PROVIDERS = '/(auth)/(modals)/payment-provider-selection'
 const SUCCESS = '/(auth)/(modals)/payment-success'

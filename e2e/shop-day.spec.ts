@@ -36,9 +36,6 @@ const CATALOG = [
 
 const NEEMA = { name: 'Neema', pin: '2580', role: 'Cashier' } as const
 
-/** For what waits on the gateway, an import or a sync run. */
-const PATIENTLY = { timeout: 45_000 }
-
 async function adjustStock(page: Page, item: string, reason: string, field: string, quantity: number) {
   await tapItem(page, item)
   await tapButton(page, /^Stock quantity/)
@@ -57,7 +54,7 @@ async function charge(page: Page, codes: string[], total: string) {
 }
 
 async function finishSale(page: Page) {
-  await expect(page.getByText('Payment Successful')).toBeVisible(PATIENTLY)
+  await expect(page.getByText('Payment Successful')).toBeVisible()
   await tapButton(page, 'New Sale')
   await expect(page.getByText('Payment Successful')).toBeHidden()
   await expectNoSale(page)
@@ -76,14 +73,13 @@ async function pushToPhone(page: Page) {
 }
 
 // The service worker keeps the build: without it no new screen opens offline.
-test.use({ timezoneId: middayTimeZone(), serviceWorkers: 'allow', actionTimeout: 20_000 })
+test.use({ timezoneId: middayTimeZone(), serviceWorkers: 'allow' })
 
 let gateway: Snippe
 test.beforeAll(async () => void (gateway = await startSnippe()))
 test.afterAll(() => gateway.close())
 
 test("a shop's first day, from sign-up to closing", async ({ page, context }) => {
-  test.setTimeout(540_000)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
 
@@ -103,7 +99,7 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     await (
       await chooser
     ).setFiles({ name: 'catalog.csv', mimeType: 'text/csv', buffer: Buffer.from(CATALOG) })
-    await expect(page.getByLabel('5 Successful')).toBeVisible(PATIENTLY)
+    await expect(page.getByLabel('5 Successful')).toBeVisible()
     await expect(page.getByText('item_price is not a number: ask')).toBeVisible()
     await tapButton(page, 'Done')
     await expectStock(page, { Soda: '24 in stock', Bread: '3 in stock', Rice: '26 in stock' })
@@ -146,7 +142,7 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     await pushToPhone(page)
     await expect.poll(() => gateway.pushes).toHaveLength(2)
     gateway.end('failed')
-    await expect(page.getByText('Mobile money payment failed.')).toBeVisible(PATIENTLY)
+    await expect(page.getByText('Mobile money payment failed.')).toBeVisible()
     await tapButton(page, 'OK')
     for (const name of [/M-Pesa$/, 'Mobile Money'])
       await tapButton(page.getByRole('dialog', { name }), 'Go back')
@@ -154,7 +150,7 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
   })
 
   await test.step('the network goes, and Neema sells on', async () => {
-    await expect.poll(countSales, PATIENTLY).toBe(3)
+    await expect.poll(countSales).toBe(3)
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     await context.setOffline(true)
     await charge(page, [SODA, SODA, SODA, SOAP], '4,800.00')
@@ -177,7 +173,7 @@ test("a shop's first day, from sign-up to closing", async ({ page, context }) =>
     await openTab(page, 'Checkout')
     await charge(page, [SOAP, SOAP], '3,600.00')
     await takeCash(page)
-    await expect.poll(countSales, PATIENTLY).toBe(6)
+    await expect.poll(countSales).toBe(6)
   })
 
   await test.step('Asha takes over, and finds each sale once', async () => {

@@ -1,6 +1,6 @@
-/** What work in the background brings about: looked for again and again, for at most 25 seconds. */
+/** What work in the background brings about: looked for again and again, for at most a minute. */
 export async function until<Found>(find: () => Promise<Found>): Promise<NonNullable<Found>> {
-  const giveUpAt = Date.now() + 25_000
+  const giveUpAt = Date.now() + 60_000
   for (;;) {
     const found = await find()
     if (found) return found

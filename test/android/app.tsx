@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { format } from 'node:util'
 
-import { configure, render } from '@testing-library/react-native'
+import { render } from '@testing-library/react-native'
 import { ExpoRoot } from 'expo-router'
 import { requireContext } from 'expo-router/internal/testing'
 
@@ -17,8 +17,6 @@ const CAUSED_BY_JEST = [
   // Jest compiles the register's screens while the cover waits for them: on a busy machine, for longer than it waits.
   /POS readiness timed out/,
 ]
-
-configure({ asyncUtilTimeout: 60_000 })
 
 // The idle socket would keep the run alive for most of a minute.
 afterAll(() => supabase.realtime.disconnect())

@@ -66,4 +66,4 @@ test.each([
   })
   expect(warnings).toEqual([])
   await screen.unmountAsync()
-}, 600_000)
+})

@@ -100,4 +100,4 @@ test('every route opens on a phone and on a tablet, without a crash or a warning
     await inspect(SALE_SCREEN, device)
     await screen.unmountAsync()
   }
-}, 600_000)
+})

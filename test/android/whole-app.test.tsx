@@ -38,4 +38,4 @@ test('from the first start through the sign-in to a cash sale, without a warning
   expect(screen.queryByText('Printer offline')).toBeNull()
 
   expect(warnings).toEqual([])
-}, 300_000)
+})

@@ -217,7 +217,7 @@ describe('without a network', () => {
     expect(offline.current.user?.id).toBe(ali.userId)
     goOnline()
     const isRenewed = () => expect(offline.current.session?.refresh_token).not.toBe(refresh_token)
-    await waitFor(isRenewed, { timeout: 30_000 })
+    await waitFor(isRenewed)
   })
 
   test('the user who signed in last works without a session of the backend', async () => {

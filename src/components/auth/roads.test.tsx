@@ -79,7 +79,7 @@ const openLink = (address: string) =>
     openDeepLink(address)
   })
 
-const see = (text: string | RegExp) => screen.findByText(text, {}, { timeout: 25_000 })
+const see = (text: string | RegExp) => screen.findByText(text)
 const isAccepted = async (email: string, password: string) =>
   !(await anonymous().auth.signInWithPassword({ email, password })).error
 

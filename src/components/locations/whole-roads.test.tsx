@@ -39,7 +39,7 @@ async function switchTo(name: string, { emptiesCart = false } = {}) {
   await press('Switch Location')
   await press(name)
   if (emptiesCart) expect((await answerAlert('Empty and switch')).title).toBe('Empty the cart?')
-  await waitFor(() => expect(ended).toHaveBeenCalled(), { timeout: 40_000 })
+  await waitFor(() => expect(ended).toHaveBeenCalled())
 }
 
 async function payCash(amount: string) {

@@ -66,7 +66,7 @@ test('the chart is drawn in both styles, and keeps its style through other perio
   await openAfterTradingDay()
   const chart = screen.getByRole('img', { name: /^Net sales/ })
   fireEvent(chart, 'layout', { nativeEvent: { layout: { width: 320 } } })
-  await screen.findByText('12pm', {}, { timeout: 50_000 })
+  await screen.findByText('12pm')
   await press('Trend', 'tab')
   screen.getByText('12pm')
 

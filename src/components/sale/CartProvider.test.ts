@@ -1,7 +1,7 @@
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
 
 import type { User } from '@supabase/supabase-js'
-import { act, configure, renderHook, waitFor } from '@testing-library/react-native'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
@@ -18,8 +18,6 @@ import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
 import { anItem, aVariation } from '@test/catalog'
 import { POSCartProvider } from './CartProvider'
-
-configure({ asyncUtilTimeout: 10_000 })
 
 afterAll(() => supabase.realtime.disconnect())
 

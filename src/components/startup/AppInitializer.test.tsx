@@ -76,7 +76,7 @@ async function untilEvent<Name extends keyof AppEvents>(name: Name, cause: () =>
   const heard = jest.fn<void, [AppEvents[Name]]>()
   const stop = appEvents.on(name, heard)
   await cause()
-  await waitFor(() => expect(heard).toHaveBeenCalled(), { timeout: 25_000 })
+  await waitFor(() => expect(heard).toHaveBeenCalled())
   stop()
   return heard.mock.calls[0]![0]
 }
@@ -273,9 +273,7 @@ test.each([{ status: 503 }, { status: 'hang' }] as const)(
     await mend()
     await setNetwork(false)
     await setNetwork(true)
-    // What hangs is given up after 20 seconds.
-    await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1), { timeout: 70_000 })
+    await waitFor(async () => expect(await shop.read('payments')).toHaveLength(1))
     await expectOneSaleOnBackend()
   },
-  120_000,
 )

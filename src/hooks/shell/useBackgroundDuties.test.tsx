@@ -14,9 +14,7 @@ afterAll(() => supabase.realtime.disconnect())
 test('a register that is ready enters itself among the devices, with its location', async () => {
   const { userId, locationId, read } = await signInToShop()
   renderHook(() => useBackgroundDuties({ userId, isOnline: true, initState: 'ready' }))
-  await waitFor(async () => expect(await read('pos_devices')).toMatchObject([{ location_id: locationId }]), {
-    timeout: 25_000,
-  })
+  await waitFor(async () => expect(await read('pos_devices')).toMatchObject([{ location_id: locationId }]))
 })
 
 test('a deposit that is put on an item elsewhere is asked for here, whatever the first look has missed', async () => {
@@ -36,8 +34,8 @@ test('a deposit that is put on an item elsewhere is asked for here, whatever the
     },
     { wrapper: ({ children }) => <QueryClientProvider client={queryClient}>{children}</QueryClientProvider> },
   )
-  await waitFor(() => expect(result.current).toEqual(new Set([soda])), { timeout: 15_000 })
+  await waitFor(() => expect(result.current).toEqual(new Set([soda])))
 
   await add('pos_item_modifier_groups', { item_id: water, group_id: deposit })
-  await waitFor(() => expect(result.current).toEqual(new Set([soda, water])), { timeout: 15_000 })
+  await waitFor(() => expect(result.current).toEqual(new Set([soda, water])))
 })

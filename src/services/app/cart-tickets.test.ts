@@ -148,7 +148,7 @@ test('over a line that gives no answer, a round is added to what the register kn
   expect(await sale().recallOrder(id)).toBe(true)
   const selectedCustomer = { id: customerId, first_name: 'Asha' }
   expect(sale()).toMatchObject({ currentTicketId: id, selectedCustomer, items: [{}] })
-}, 20_000)
+})
 
 test.each(networks)(
   '$network: a ticket is saved and added to, and keeps its note and customer',
@@ -204,16 +204,19 @@ test.each([
   expect(sale().items).toMatchObject([{ name: 'Milk', quantity: 1 }])
 })
 
-// Its limit is the test's own.
 test('over a dead line, the first order is refused within 8 seconds', async () => {
-  const { release } = holdAnswers('rpc/save_ticket_with_items')
-  expect(await saveAsTicket(cart, table)).toBeNull()
+  const { whenAsked, release } = holdAnswers('rpc/save_ticket_with_items')
+  const saving = saveAsTicket(cart, table)
+  await whenAsked()
+  const askedAt = Date.now()
+  expect(await saving).toBeNull()
+  expect(Date.now() - askedAt).toBeLessThan(15_000)
   expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
   expect(await saveAsTicket(cart, table)).not.toBeNull()
   release()
   await reconnect()
   expect(await shop.read('saved_orders')).toHaveLength(1)
-}, 15_000)
+})
 
 const cutLine = () =>
   void jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
