@@ -55,7 +55,7 @@ test('a scan is a scan wherever the focus is', async ({ page }) => {
   await scan(page, soda.barcode)
   await tapButton(page, 'Charge TZS 5,500.00')
 
-  // While the sale is being paid it adds nothing, and presses nothing.
+  // While the sale is being paid, a scan adds nothing and presses nothing.
   await button(page, 'Cash').focus()
   await scan(page, soda.barcode)
   await tapButton(page, 'Cash')

@@ -5,7 +5,7 @@ import { itemButton, openShop, signIn } from './shop'
 import { openStockedShop } from './stocked-shop'
 import { openCart, sell, tapButton, tapItem } from './till'
 
-/** Reaches what the browser keeps for the register, and runs none. */
+/** A page without a register, from which the register's files can be reached. */
 async function openEmptyPage(context: BrowserContext): Promise<Page> {
   const page = await context.newPage()
   await page.route('**/nothing', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
@@ -64,7 +64,7 @@ test('when a browser clears its storage under the page, the register begins anew
   const { origin } = new URL(page.url())
   await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' })
 
-  // The next thing that the register writes
+  // The register notices when it writes the next time.
   await page.evaluate(
     () => void (globalThis as never as { ClearOfflineDebugLogs(): void }).ClearOfflineDebugLogs(),
   )
@@ -75,12 +75,15 @@ test('when a browser clears its storage under the page, the register begins anew
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 1000 }, { amount: 1000 }])
 })
 
-/** Only a worker may. */
+/** A file, as a worker sees it: no page may open one so. */
 interface Holdable {
   createSyncAccessHandle: () => Promise<unknown>
 }
 
-/** As the worker of a page does for a moment after its end. False when another one still does. Runs in the page. */
+/**
+ * Keeps the register's files open, as the worker of a page does for a moment after the page's end. False when another
+ * worker still has them. Runs in the page.
+ */
 async function holdFiles(): Promise<boolean> {
   const hold = async () => {
     const root = await navigator.storage.getDirectory()
@@ -129,7 +132,7 @@ interface Writable {
   write: (...given: unknown[]) => number
 }
 
-/** To its last character, or not at all. Runs in the page. */
+/** Fills the room for settings to its last character, or makes it free again. Runs in the page. */
 function fillSettings(isFull: boolean): void {
   localStorage.removeItem('filler')
   let text = ''
@@ -138,7 +141,7 @@ function fillSettings(isFull: boolean): void {
       localStorage.setItem('filler', text + 'x'.repeat(size))
       text += 'x'.repeat(size)
     } catch {
-      // That much has no room.
+      // There is no room for so much: half of it is tried next.
     }
   }
 }

@@ -73,7 +73,7 @@ test('a push is one sale, also when the page is killed while it waits', async ({
     await tapButton(page, /^M-Pesa/)
     await page.getByRole('textbox', { name: 'Mobile Number' }).fill('0712345678')
     await tapButton(page, 'Record Payment')
-    // Its status is being asked for.
+    // The register asks the gateway what has become of the push.
     await expect.poll(() => gateway.requests.some(({ path }) => path.endsWith(`-${count}`))).toBe(true)
   }
 

@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import type { SupabaseClient } from '@supabase/supabase-js'
 
 import { type RoutePath, ROUTES } from '../src/constants/routes'
+import { addressesWith } from '../test/route-addresses'
 import { DEMO_CASHIER_PIN, DEMO_OWNER, test } from './demo-shop'
 import { enterPin } from './new-business'
 import { findSign } from './route-signs'
@@ -19,7 +20,7 @@ test.use({
 const PROVIDERS = '/(auth)/(modals)/payment-provider-selection'
 const SUCCESS = '/(auth)/(modals)/payment-success'
 
-/** The other two need a payment that is under way. */
+/** All but two, which need a payment that is under way. */
 const BY_ADDRESS = (Object.keys(ROUTES) as RoutePath[]).filter(
   (route) => route !== PROVIDERS && route !== SUCCESS,
 )
@@ -31,31 +32,20 @@ async function readAddresses(office: SupabaseClient) {
   const idOf = async (table: string, match: object): Promise<string> =>
     (await office.from(table).select('id').match(match).limit(1).single().throwOnError()).data.id
   const itemId = await idOf('pos_items', { name: 'Cola' })
-  const variation = { itemId, variationId: await idOf('pos_variations', { item_id: itemId, name: 'Can' }) }
   const categoryName = 'Soft drinks'
-  const category = { categoryId: await idOf('pos_categories', { name: categoryName }), categoryName }
-  const newParentId = await idOf('pos_categories', { name: 'Snacks' })
   const memberId = await idOf('team_members', { preferred_name: 'Neema' })
-  // A cashier is shown her own sales only.
-  const paymentId = await idOf('payments', { team_member_id: memberId })
-  const params: Partial<Record<RoutePath, Record<string, string>>> = {
-    '/(auth)/(modals)/loyalty-qualification': { paymentId, amount: '8000' },
-    '/(auth)/(screens)/transaction-detail': { transactionId: paymentId },
-    '/(auth)/item-discount-edit': { discountId: await idOf('pos_discounts', { name: 'Lunch offer' }) },
-    '/(auth)/(modals)/edit-item': { itemId },
-    '/(auth)/(modals)/add-variation': { itemId },
-    '/(auth)/(modals)/edit-variation': variation,
-    '/(auth)/(modals)/adjust-stock': variation,
-    '/(auth)/(modals)/edit-stock': variation,
-    '/(auth)/(modals)/manage-stock': variation,
-    '/(auth)/(modals)/category-details': category,
-    '/(auth)/(modals)/edit-category': category,
-    '/(auth)/(modals)/assign-items': category,
-    '/(auth)/(modals)/move-category-confirmation': { ...category, newParentId, newParentName: 'Snacks' },
-    '/(auth)/(modals)/customer-details': { customerId: await idOf('customers', { first_name: 'Emmanuel' }) },
-    '/(auth)/(screens)/team-member-edit': { memberId },
-  }
-  return (route: RoutePath) => (params[route] ? `${route}?${new URLSearchParams(params[route])}` : route)
+  return addressesWith({
+    itemId,
+    variationId: await idOf('pos_variations', { item_id: itemId, name: 'Can' }),
+    categoryName,
+    categoryId: await idOf('pos_categories', { name: categoryName }),
+    newParentId: await idOf('pos_categories', { name: 'Snacks' }),
+    discountId: await idOf('pos_discounts', { name: 'Lunch offer' }),
+    customerId: await idOf('customers', { first_name: 'Emmanuel' }),
+    memberId,
+    // A cashier is shown her own sales only.
+    paymentId: await idOf('payments', { team_member_id: memberId }),
+  })
 }
 
 /** Ends with something in the cart, for the payment screens. */

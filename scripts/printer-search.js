@@ -5,7 +5,7 @@ const mendLibrary = require('./mend-library')
 
 const SCAN = 'android.permission.BLUETOOTH_SCAN'
 
-/** Android 10 and 11 refuse a search while Location is off. It was waited for all the same, and no other could begin. */
+/** Android 10 and 11 refuse a search while Location is off. The library waited on, and could begin no other. */
 const withRefusalsTold = mendLibrary(
   'react-native-bluetooth-classic',
   'android/src/main/java/kjd/reactnative/bluetooth',

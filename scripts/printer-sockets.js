@@ -16,9 +16,9 @@ const MENDS = {
       'Executors.newSingleThreadExecutor()',
       'new java.util.concurrent.ThreadPoolExecutor(0, 1, 5, java.util.concurrent.TimeUnit.SECONDS, new java.util.concurrent.LinkedBlockingQueue<Runnable>())',
     ],
-    // A connection that is lost was not told of.
+    // The app was not told of a lost connection.
     ['private boolean closed = true;', 'private boolean closed = false;'],
-    // It went out over Android's default network, which is the mobile one while the printer's own has no internet.
+    // Connections went out over Android's default network: the mobile one, while the printer's own has no internet.
     [
       `if (network != null)
             network.bindSocket(socket);`,

@@ -3,7 +3,7 @@ import { Component, createElement } from 'react'
 type Handler = 'onFocus' | 'onBlur' | 'onChange' | 'onSubmitEditing'
 type FieldProps = { [Name in Handler]?: (event: object) => void }
 
-/** It needs this very module. */
+/** React Native tells the focus by this very module: a mock would be another one. */
 const getState = () =>
   jest.requireActual('react-native/Libraries/Components/TextInput/TextInputState').default
 

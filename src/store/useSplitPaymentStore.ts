@@ -67,7 +67,7 @@ interface SplitPaymentActions {
   setAside: () => void
   /** Its customer is at the counter again. */
   takeUp: (splitId: string | null) => void
-  /** They are on a ticket by now. */
+  /** The lines are on a ticket by now. */
   changeLines: (cartItems: CartLine[], splitId: string | null) => void
 
   // Of the split at the counter, unless another one is named

@@ -180,7 +180,7 @@ export interface SplitPartResult {
   note?: string
   /** Of the hand-over to the payment-success screen. */
   clientTxnId?: string
-  /** That was asked for it. */
+  /** The phone that was asked for it. */
   phone?: string
   /** ISO time, and the member who took the money. */
   paidAt?: string

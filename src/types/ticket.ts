@@ -122,7 +122,7 @@ export interface TicketSaveInput {
   createdAt?: string
   updatedAt?: string
   items: readonly TicketLineInput[]
-  /** What the ticket was when it was taken up: only what differs is changed. Left out, it is left with exactly `items`. */
+  /** What the ticket was when it was taken up: only what differs is changed. Left out, it is what this device knows. */
   loaded?: LoadedTicket
   /** Of this save; the same when it is tried again. */
   changeId?: string

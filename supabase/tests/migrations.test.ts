@@ -50,6 +50,12 @@ const UNGUARDED = `
   where t.relnamespace = 'public'::regnamespace and t.relkind = 'r'
   order by 1`
 
+const SAME_INDEXES = `
+  select array_agg(indexname order by indexname)::text as line from pg_indexes
+  where schemaname in ('public', 'private')
+  group by tablename, substring(indexdef from ' USING .*')
+  having count(*) > 1`
+
 /** How many rows of each table are from which time. */
 async function listTimes(pg: PGlite) {
   const tables = await listLines(
@@ -118,6 +124,10 @@ describe('a database with rows in every table', () => {
   test('keeps the times of its rows: one that looked newer would win over edits that wait on a device', async () => {
     expect(await listTimes(old)).toEqual(expect.arrayContaining(times))
   })
+})
+
+test('no index stands twice', async () => {
+  expect(await listLines(fresh, SAME_INDEXES)).toEqual([])
 })
 
 test('every table is guarded: a new one by "open_to_owners", a later foreign key by "guard_parents"', async () => {

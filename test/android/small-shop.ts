@@ -1,4 +1,4 @@
-import type { RoutePath } from '@/constants/routes'
+import { addressesWith } from '@test/route-addresses'
 import { foundShop } from '@test/shop'
 
 /** A shop with a row for each list. `addressOf` gives a route's address, with a record where it needs one. */
@@ -39,26 +39,8 @@ export async function foundSmallShop() {
   const vendor_id = await add('pos_vendors', { name: 'Fresh Produce' })
   await add('pos_expenses', { vendor_id, amount: 400, category: 'inventory', due_date: '2099-01-01' })
 
-  const variation = { itemId, variationId }
-  const category = { categoryId, categoryName: 'Drinks' }
-  const params: Partial<Record<RoutePath, Record<string, string>>> = {
-    '/(auth)/(modals)/loyalty-qualification': { paymentId, amount: '1000' },
-    '/(auth)/(screens)/transaction-detail': { transactionId: paymentId },
-    '/(auth)/item-discount-edit': { discountId },
-    '/(auth)/(modals)/edit-item': { itemId },
-    '/(auth)/(modals)/add-variation': { itemId },
-    '/(auth)/(modals)/edit-variation': variation,
-    '/(auth)/(modals)/adjust-stock': variation,
-    '/(auth)/(modals)/edit-stock': variation,
-    '/(auth)/(modals)/manage-stock': variation,
-    '/(auth)/(modals)/category-details': category,
-    '/(auth)/(modals)/edit-category': category,
-    '/(auth)/(modals)/assign-items': category,
-    '/(auth)/(modals)/move-category-confirmation': { ...category, newParentId, newParentName: 'Snacks' },
-    '/(auth)/(modals)/customer-details': { customerId },
-    '/(auth)/(screens)/team-member-edit': { memberId },
-  }
-  const addressOf = (route: RoutePath) =>
-    params[route] ? `${route}?${new URLSearchParams(params[route])}` : route
+  const category = { categoryId, categoryName: 'Drinks', newParentId }
+  const sold = { itemId, variationId, discountId }
+  const addressOf = addressesWith({ ...category, ...sold, customerId, memberId, paymentId })
   return { ...shop, addressOf }
 }

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from '@/types/database'
 
 import { type Account, signUpOwner } from '../backend'
+import { addMenu, goneUnits } from '../stocked-menu'
 import type { Books, StoredPayment } from './audit'
 import type { Units } from './ledger'
 import { type Dish, dishOf, type Line, type SeenTicket } from './orders'
@@ -11,7 +12,6 @@ import { type Dish, dishOf, type Line, type SeenTicket } from './orders'
 
 const dishes =
   'Chips Samosa Pilau Ugali Chapati Mishkaki Biryani Kachori Mandazi Bhajia Githeri Matoke Omelette Salad Soup Pizza'
-const stock = 1000
 
 export async function openShop() {
   const owner = await signUpOwner()
@@ -20,17 +20,7 @@ export async function openShop() {
     const price = 1000 + 100 * index
     return { id: randomUUID(), variationId: randomUUID(), name, price }
   })
-  const stocked = { location_id: locationId, track_stock: true, stock_quantity: stock }
-  const items = menu.map(({ id, name, price }) => ({ ...stocked, id, name, price }))
-  const variations = menu.map(({ id, variationId, price }) => ({
-    ...stocked,
-    id: variationId,
-    item_id: id,
-    name: 'Regular',
-    price,
-  }))
-  await owner.client.from('pos_items').insert(items).throwOnError()
-  await owner.client.from('pos_variations').insert(variations).throwOnError()
+  await addMenu(owner, locationId, menu)
   const member = { business_owner_id: owner.userId, preferred_name: 'Asha', pin_code: '2001' }
   const { data } = await owner.client.from('team_members').insert(member).select('id').single().throwOnError()
   return { owner, locationId, menu, memberId: data.id as string }
@@ -75,15 +65,6 @@ async function readPayments({ client }: Account, menu: Dish[]): Promise<StoredPa
     return { clientTxnId, amount, status, linesTotal, sold }
   })
 }
-
-/** By dish, given each variation's stock. */
-export const goneUnits = (menu: Dish[], stocks: readonly { id: string; stock: number }[]): Units =>
-  Object.fromEntries(
-    menu.map(({ name, variationId }) => [
-      name,
-      stock - (stocks.find(({ id }) => id === variationId)?.stock ?? 0),
-    ]),
-  )
 
 export async function readBooks({ owner, menu }: Shop): Promise<Books> {
   const variations = owner.client.from('pos_variations').select('id, stock:stock_quantity')

@@ -6,10 +6,11 @@ import { createDice } from '../dice'
 import type { Mishaps } from '../mishaps'
 import type { Run } from '../random-runs'
 import { startRegisterProcess } from '../register-process'
+import { goneUnits } from '../stocked-menu'
 import { audit, type Guest } from './audit'
 import type { Answer, ByHand, NewLine, Order, Sale } from './orders'
 import { startPhones } from './phones'
-import { goneUnits, openShop, readBooks } from './shop'
+import { openShop, readBooks } from './shop'
 
 /** One cashier serves the guests. Some pay twice, some late, some go away, and some pay in parts between two others. */
 export async function playDay(seed: number): Promise<Run> {

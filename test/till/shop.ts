@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from '@/types/database'
 
 import { operator, signUpOwner } from '../backend'
+import { addMenu, goneUnits } from '../stocked-menu'
 import type { Books } from './audit'
 import type { Dish } from './orders'
 
@@ -10,7 +11,6 @@ import type { Dish } from './orders'
 
 const names =
   'Chips Samosa Pilau Ugali Chapati Mishkaki Biryani Kachori Mandazi Bhajia Githeri Matoke Omelette'
-const stock = 1000
 const taxes: Dish['taxes'][] = [[], ['VAT'], ['Levy'], ['VAT', 'Levy']]
 
 export async function openShop(snippeSettings: object) {
@@ -26,18 +26,8 @@ export async function openShop(snippeSettings: object) {
       taxes: taxes[index % 3 ? index % 4 : 3]!,
     }
   })
-  const stocked = { location_id: locationId, track_stock: true, stock_quantity: stock }
-  const items = menu.map(({ id, name, price }) => ({ ...stocked, id, name, price }))
-  const variations = menu.map(({ id, variationId, price }) => ({
-    ...stocked,
-    id: variationId,
-    item_id: id,
-    name: 'Regular',
-    price,
-  }))
   const customers = names.split(' ').map((name) => ({ id: randomUUID(), first_name: `Guest of ${name}` }))
-  await owner.client.from('pos_items').insert(items).throwOnError()
-  await owner.client.from('pos_variations').insert(variations).throwOnError()
+  await addMenu(owner, locationId, menu)
   await owner.client.from('customers').insert(customers).throwOnError()
   const provider = { ...snippeSettings, user_id: owner.userId }
   await operator().from('payment_provider_settings').insert(provider).throwOnError()
@@ -56,15 +46,6 @@ const taxesOf = ({ tax_details }: LineRow) =>
   }[]
 
 const toCents = (amount: number) => Math.round(amount * 100)
-
-/** By dish, given each variation's stock. */
-export const goneUnits = (menu: Dish[], stocks: readonly { id: string; stock: number }[]) =>
-  Object.fromEntries(
-    menu.map(({ name, variationId }) => [
-      name,
-      stock - (stocks.find(({ id }) => id === variationId)?.stock ?? 0),
-    ]),
-  )
 
 export async function readBooks({ owner, menu }: Shop): Promise<Books> {
   const { client, userId } = owner

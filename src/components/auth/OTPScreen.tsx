@@ -30,7 +30,7 @@ export function OTPScreen({ email, type }: { email?: string; type?: string }) {
   const isMissing = !email || !purpose
   useEffect(() => {
     if (!isMissing) return
-    // A dialog of this screen would go with it.
+    // Not a dialog of this screen, which is left at once.
     showAlert('Verification Failed', 'Missing information. Please go back and try again.')
     handleBack()
   }, [isMissing])
@@ -39,7 +39,7 @@ export function OTPScreen({ email, type }: { email?: string; type?: string }) {
 
 const formatWait = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-/** The code is used up by then, so the way leads on all the same. */
+/** No reason to stay: the code was right, and cannot be used again. */
 function tellPasswordUnsaved(error: unknown) {
   console.warn('[Auth] The chosen password was not saved:', error)
   showAlert('Password not saved', 'Use "Forgot password?" at your next sign-in to set it.')

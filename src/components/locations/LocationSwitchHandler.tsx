@@ -69,7 +69,7 @@ function SwitchCover({ userId, pending, onChange }: StepProps & { userId: string
       locationId={loadLocationId}
       beforeLoad={() => prepareLocationLoad(pending, { userId, isOnline })}
       enableClockGate={!rollingBack}
-      // No sale screen stands beneath this cover: it would wait ten seconds for one that has never been opened.
+      // The sale screen may never have been opened: the cover would wait ten seconds for it.
       skipPosHandoff
       failureMode={fallback ? 'notify' : 'retry'}
       onComplete={complete}

@@ -45,7 +45,7 @@ export function MenuScreen() {
   const { unreadCount } = useUserNotificationCounts()
   useDefaultLocation(user?.id, placeName !== null)
   const [isManagingLocations, setManagingLocations] = useState(false)
-  // They are not left open for the next operator.
+  // The locations are not left open for the next operator.
   if (isManagingLocations && !operator.readable.includes('settings')) setManagingLocations(false)
 
   const fullName: string | undefined = profile?.username || user?.user_metadata.name

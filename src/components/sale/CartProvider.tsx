@@ -44,7 +44,7 @@ export function POSCartProvider({ children }: { children: ReactNode }) {
     const place = placeOf(userId, locationId)
     if (cartOfRun.place !== place) {
       if (!isInitialDataLoaded) return
-      // Its lines would sell without their taxes here, out of the stock of the location that was left.
+      // The old cart's lines would sell without their taxes here, out of the stock of the location that was left.
       if (cartOfRun.place && cart.getState().items.length > 0) cart.getState().clearCart()
       // Before the payments: what one of them has paid leaves the cart.
       takeLeftCart(cart, userId, locationId)

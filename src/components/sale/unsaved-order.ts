@@ -7,8 +7,8 @@ export const holdsUnsavedLines = ({ items, currentTicketId, originalTicketSnapsh
   items.length > 0 && (!currentTicketId || haveTicketItemsChanged(originalTicketSnapshot, items))
 
 /**
- * Asks before lines are lost that are saved nowhere but in the cart. Gives what tells, when the cart is about to be filled
- * or emptied, whether it still may be: what is rung up meanwhile is another order. False when the cart is to be kept.
+ * Asks before lines are lost that are saved nowhere but in the cart. False when the cart is to be kept. Otherwise ask
+ * the answered function again right before the cart is filled or emptied: what is rung up meanwhile is another order.
  */
 export async function mayReplaceCart(cart: CartStore): Promise<false | (() => boolean)> {
   const sale = cart.getState()

@@ -62,7 +62,7 @@ export function useCoveredLoad({
     if (result.hydratedFromCache) void preloader.preloadDataWithRefresh()
   }
 
-  /** The load has looked already, unless it was to find nobody at work. */
+  /** The load has looked for who is at work already, unless everybody is to be clocked out first. */
   const checkClockGate = async ({ teamGate }: StartupPreloadResult) => {
     if (teamGate && !resetActiveSessions) return
     try {

@@ -25,7 +25,7 @@ export function useTeamRights() {
   return {
     canRule,
     canGiveRole: (other: JobRole) => hasRightsOf({ role: other }),
-    /** The owner's is fixed, and only the owner is free of the own one. */
+    /** The owner's role is fixed, and nobody but the owner may change their own. */
     canChangeRole: (member: TeamMember) =>
       !isBusinessOwnerTeamMember(member) && (isOwner || member.id !== operator?.id) && canRule(member),
     mayCreate: () => may('create', "You don't have permission to create team members.", DENIED),

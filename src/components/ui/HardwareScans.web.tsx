@@ -20,7 +20,7 @@ export function HardwareScans({ onScan }: HardwareScansProps) {
       const isPress = key === 'Enter' || key === ' '
       if (timeStamp - lastKeyAt > PAUSE_MS) {
         code = ''
-        // On its own it comes from a person at the keyboard.
+        // An Enter on its own comes from a person at the keyboard.
         if (isPress) return
       }
       lastKeyAt = timeStamp

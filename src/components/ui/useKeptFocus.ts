@@ -1,2 +1,2 @@
-/** Only a browser loses it. */
+/** Only a browser loses the focus. */
 export const useKeptFocus = (): void => undefined

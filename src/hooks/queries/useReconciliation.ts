@@ -41,7 +41,7 @@ export function useReconciliation() {
   const unattributed = useCheck('unattributed', listUnattributedPayments)
   const duplicates = useCheck('duplicates', listSuspectedDuplicates)
   const drift = useCheck('drift', listInventoryDrift)
-  // It may well be switched off: that is no issue, and nobody could ever clear it.
+  // A silent register may well be switched off: that is no issue, and nobody could ever clear it.
   const silent = useCheck('silent', listSilentRegisters)
   const locationId = useCurrentLocation()?.id
   const isElsewhere = (register: { location_id: string | null }) =>

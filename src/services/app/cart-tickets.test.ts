@@ -92,7 +92,7 @@ async function saveAndRecall(notes?: string) {
   return id
 }
 
-/** It is stored. */
+/** The backend stores the update, but its answer is lost. */
 async function updateWithoutAnswer() {
   const send = globalThis.fetch
   const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
@@ -417,7 +417,7 @@ test('who may take nothing off a ticket may take back what was rung up by mistak
   expect(told()).toEqual([expect.stringMatching(/does not allow removing items from an existing ticket/)])
   expect(sale().items).toEqual([kept])
 
-  // It may be on the ticket by now.
+  // After a save without an answer, the same dish may be on the ticket.
   sale().addItem(milk)
   await updateWithoutAnswer()
   expect(sale().updateItemQuantity(mistake!.id, 0)).toBe(false)

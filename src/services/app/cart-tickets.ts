@@ -62,7 +62,7 @@ export interface StoredTicket {
   ticket: TicketSaveInput
   /** Null when nothing was sent to the kitchen. Never rejects; a dead printer keeps it open for long. */
   printing: Promise<KitchenPrintResult> | null
-  /** Slips that the kitchen has of it say otherwise, and what prints are only added dishes. */
+  /** The kitchen's earlier slips are wrong by now, and only added dishes are printed. */
   contradictsSlips?: boolean
 }
 
@@ -235,9 +235,9 @@ export async function isChangeProtected(
     needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
   // A shop that wants no PIN for this does not wait for the ticket to be read.
   if (!asks(1) || !isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
-  // The copy on the device is as new as this, afterwards.
+  // This read also renews the copy on the device, which counts the bills below.
   const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
-  // A save whose answer was lost is no change any more. That a ticket is closed tells the next one, without a PIN.
+  // A save whose answer was lost is no change any more. On a closed ticket no PIN is asked for: the save tells of that.
   if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items))) return false
   const count = known || (await getLocalBillPrintCount(ticketId))
   if (count !== known) cart.setState({ currentTicketBillPrintCount: count })

@@ -8,7 +8,7 @@ import { isWebPage } from './web-page'
 const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
 const LONG_LIMIT_MS = 120_000
-/** A look ends by then, and a new one would cut it off. */
+/** The device has found out by then whether the backend is in reach. Asked again earlier, it would begin anew. */
 const LOOK_MS = 15_000
 const SLOW_MS = 3000
 

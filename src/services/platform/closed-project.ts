@@ -42,8 +42,8 @@ export async function endsSession(response: Response): Promise<boolean> {
 }
 
 /**
- * What a look at an open address tells. Any answer of the backend will do, but for those of a broken, paused or closed
- * one.
+ * Whether the answer of an address that needs no sign-in shows a backend that works. Any will do, but for those of a
+ * broken, paused or closed one.
  */
 export function readLook(response: Response): { isReachable: boolean; refusal?: string } {
   const { ok, status } = response

@@ -8,6 +8,7 @@ import {
   isLater,
   judgeEdit,
 } from '@/services/platform/database/edit-conflicts'
+import { catalogTables } from '@/services/platform/database/catalog-tables'
 import { tellGivenUp } from '@/services/platform/database/given-up-edits'
 import { listWaitingChanges } from '@/services/platform/database/outbox'
 import { isStockCount } from '@/services/platform/database/stock-sequence'
@@ -24,8 +25,8 @@ const unsentColumns = ['sync_status', 'variations', 'last_visited', 'total_spent
 
 /** Kept as 0 and 1 here. */
 const flags = [
-  ...['is_active', 'is_default', 'is_system', 'track_stock', 'apply_to_all', 'is_taxable'],
-  ...['recipe_auto_deplete', 'apply_after_tax', 'requires_passcode', 'subscribe_to_marketing'],
+  ...Object.values(catalogTables).flatMap((table) => Object.keys(table.flags)),
+  'subscribe_to_marketing',
 ]
 
 const toBackendValue = (column: string, value: unknown) =>

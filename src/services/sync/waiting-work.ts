@@ -18,7 +18,7 @@ async function hasWaitingTicketsOrLinks(): Promise<boolean> {
   return found.length > 0
 }
 
-/** One that the backend has refused does not count: it would use up its tries within minutes. */
+/** An edit that the backend has refused does not count: it would use up its tries within minutes. */
 async function hasWaitingEdits(): Promise<boolean> {
   const catalog = settings.performanceFeatures.catalogQueueSync ? Object.keys(catalogTables) : []
   return (await listWaitingChanges(['customers', ...catalog])).some(({ retry_count }) => !retry_count)

@@ -104,6 +104,18 @@ export function toItemForm(item: CatalogItem, isRoute: boolean): ItemFormValues 
   }
 }
 
+/** What the item's own row keeps of the form as it is: price and stock follow the variations. */
+export const toItemFields = (values: ItemFormValues) => ({
+  name: values.name,
+  description: values.description,
+  category_id: values.categoryId,
+  department_id: values.departmentId,
+  track_stock: values.trackStock,
+  is_taxable: values.isTaxable,
+  tile_color: values.tile.color,
+  image_url: values.tile.imageUri,
+})
+
 /**
  * The variations as they would be saved now: the default one with what the form's fields say of it.
  * `links` are its recipes as the form shows them; null where it shows none, or could not read them.

@@ -14,6 +14,47 @@ function entered(values: ItemFormValues, kind = LAYER): ItemFormValues {
   return { ...values, variations: variationsOf(values, kind, null) }
 }
 
+/** As the stock's own window counts it. */
+const stockOf = (opened: ItemFormValues, quantity: number) =>
+  followVariations(opened, opened.variations, [withStockCount(opened.variations[0]!, quantity)], LAYER)
+
+/** What somebody enters in each field; the compiler asks for that of a new one. */
+const entries: Omit<ItemFormValues, 'groups' | 'costing' | 'variations'> = {
+  name: 'Chai',
+  description: 'Hot',
+  tile: { imageUri: 'https://x/chai.png', color: '#009844', label: '' },
+  categoryId: 'drinks',
+  departmentId: 'bar',
+  trackStock: false,
+  isTaxable: false,
+  price: '250',
+  cost: '80',
+  barcode: '4006381333931',
+  stock: '12',
+  expiry: '2027-01-31',
+  unitId: 'cup',
+}
+
+describe.each(Object.entries(entries))('what is entered as %s', (field, entry) => {
+  test('is stored with a new item, and not dropped without a question unless it is little', () => {
+    const values = entered({ ...blankItemForm(), [field]: entry }, { isCreating: true, isRoute: false })
+    expect(toItemForm(creating.toNewItem(values) as CatalogItem, false)).toMatchObject({ [field]: entry })
+    const isLittle = ['departmentId', 'unitId', 'trackStock', 'isTaxable'].includes(field)
+    expect(creating.hasEntries(values)).toBe(!isLittle)
+  })
+
+  test('is stored with an item that was there, and asked for before it is dropped', () => {
+    const item = anItem({ variations: [aVariation()] })
+    const opened = toItemForm(item, false)
+    const changes = field === 'stock' ? stockOf(opened, 12) : { [field]: entry }
+    const [before, after] = [entered(opened), entered({ ...opened, ...changes })]
+    const { changed, variations } = editing.toItemEdit(item, before, after)
+    const stored = { ...item, ...changed, variations: variations!.changed } as CatalogItem
+    expect(toItemForm(stored, false)).toMatchObject({ [field]: entry })
+    expect(editing.hasUnsavedChanges(before, after)).toBe(true)
+  })
+})
+
 describe('a new item', () => {
   const valid = { ...blankItemForm(), name: 'Tea', price: '5', stock: '3', categoryId: 'c', unitId: 'u' }
   const creation = (typed: Partial<ItemFormValues>, isRoute = false) =>

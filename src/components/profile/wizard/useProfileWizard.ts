@@ -29,7 +29,7 @@ export function useProfileWizard(stored: BusinessProfile | null) {
   const form = useWizardForm(stored)
   const [step, setStep] = useState(0)
   const [loading, setLoading] = useState<BusinessSetup | null>(null)
-  // It stays one to the end, whatever an attempt that failed has saved.
+  // A new business stays one to the end, whatever an attempt that failed has saved.
   const [isNewBusiness, setNewBusiness] = useState(!hasBusiness(stored))
   if ((isNewUser || isFounding) && !isNewBusiness) setNewBusiness(true)
 

@@ -35,8 +35,23 @@ async function openCart(business_type = 'Restaurant') {
   const { cart } = await renderScreen(<CartSidePanel onToast={showToast} />, { size: TABLET })
   const order = () => act(() => void cart.getState().addItem(pilau))
   order()
-  return { cart, here, order }
+
+  /** A ticket, which the cart takes up, with one line of dishes at 300 each. `addRound` orders the same elsewhere. */
+  async function holdTicket(
+    ticket: object = {},
+    { quantity = 1, ...line }: { quantity?: number; item_id?: string } = {},
+  ) {
+    const saved_order_id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', ...ticket })
+    const round = { saved_order_id, quantity, price_per_unit: 300, total_price: 300 * quantity, ...line }
+    const addRound = () => shop.add('saved_order_items', round)
+    const lineId = await addRound()
+    await act(() => cart.getState().recallOrder(saved_order_id))
+    return { id: saved_order_id, lineId, addRound }
+  }
+  return { cart, here, order, holdTicket }
 }
+
+const BILLED = { bill_print_count: 1 }
 
 async function attachKitchen() {
   const printer = await startPrinter('Kitchen')
@@ -91,12 +106,9 @@ test('a scan into the name of a ticket neither names it nor sends it off', async
 })
 
 test('a round for guests who were moved meanwhile goes to the table where they sit', async () => {
-  const { cart, here, order } = await openCart()
+  const { order, holdTicket } = await openCart()
   const kitchen = await attachKitchen()
-  const line = { quantity: 1, price_per_unit: 300, total_price: 300 }
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Window' })
-  await shop.add('saved_order_items', { ...line, saved_order_id: id })
-  await act(() => cart.getState().recallOrder(id))
+  const { id } = await holdTicket({ ticket_name: 'Window' })
   order()
   await press('Send')
   await shop.client.from('saved_orders').update({ ticket_name: 'Door' }).eq('id', id).throwOnError()
@@ -134,7 +146,7 @@ describe('a table that another register takes while the dialog is open', () => {
       message: 'This table has an open ticket already: Asha. Save another one there?',
     })
     expect(await stored()).toHaveLength(1)
-    // It stays chosen, and says so.
+    // The table stays chosen, and says that it is taken.
     expect(await screen.findByRole('tab', { name: 'Window · busy' })).toBeSelected()
 
     await save()
@@ -160,19 +172,11 @@ test.each([
 ])(
   'new dishes for another table, while a ticket is still in the cart: $answer',
   async ({ answer, told, window, door }) => {
-    const { cart, here, order } = await openCart()
+    const { here, order, holdTicket } = await openCart()
     const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
     await shop.add('pos_tables', { ...here, name: 'Door' })
     const customer_id = await shop.add('customers', { user_id: shop.userId, first_name: 'Asha' })
-    const ticket = { ...here, table_id, customer_id, ticket_name: 'Window', total_amount: 300 }
-    const id = await shop.add('saved_orders', ticket)
-    await shop.add('saved_order_items', {
-      saved_order_id: id,
-      quantity: 1,
-      price_per_unit: 300,
-      total_price: 300,
-    })
-    await act(() => cart.getState().recallOrder(id))
+    await holdTicket({ table_id, customer_id, ticket_name: 'Window', total_amount: 300 })
     order()
     await press('Send')
     await press('Door', 'tab')
@@ -292,16 +296,9 @@ test.each([
 })
 
 test("a billed ticket is updated with a manager's PIN", async () => {
-  const { cart, here, order } = await openCart()
+  const { order, holdTicket } = await openCart()
   const [manager, cashier] = [await hire('manager'), await hire('cashier')]
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
-  await shop.add('saved_order_items', {
-    saved_order_id: id,
-    quantity: 1,
-    price_per_unit: 300,
-    total_price: 300,
-  })
-  await act(() => cart.getState().recallOrder(id))
+  const { id } = await holdTicket(BILLED)
   order()
   await press('Send')
   await press('Auto-print new items only', 'switch')
@@ -327,13 +324,10 @@ test.each([
     label: /^Charge .*300/,
   },
 ])("a billed ticket is charged for less than its bill with a manager's PIN alone: $why", async (one) => {
-  const { cart, here } = await openCart()
+  const { cart, holdTicket } = await openCart()
   const manager = await hire('manager')
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
-  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
+  await holdTicket(BILLED, { quantity: 3 })
   act(() => one.lower(cart.getState()))
   await press(one.label)
   await screen.findByText('Manager approval required')
@@ -341,7 +335,7 @@ test.each([
   for (const digit of manager.pin_code) await press(digit)
   await screen.findByText('Split amount')
 
-  // It was given for what the manager saw.
+  // The approval was given for what the manager saw.
   await press('Close')
   act(() => cart.getState().updateItemPrice(cart.getState().items[0]!.id, 50))
   await press(/^Charge /)
@@ -360,12 +354,9 @@ test.each([
   },
   { why: 'a discount', change: (cart: POSCart) => cart.applyDiscount(600), label: /^Charge .*300/ },
 ])('a billed ticket is charged without a PIN after $why', async ({ change, label }) => {
-  const { cart, here } = await openCart()
+  const { cart, holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
-  const round = { saved_order_id: id, quantity: 3, price_per_unit: 300, total_price: 900 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
+  await holdTicket(BILLED, { quantity: 3 })
   act(() => change(cart.getState()))
   await press(label)
   await screen.findByText('Split amount')
@@ -374,16 +365,9 @@ test.each([
 test.each(['active', 'completed'])(
   'a recalled ticket is charged only while it is open: %s',
   async (status) => {
-    const { cart, here } = await openCart()
+    const { holdTicket } = await openCart()
     await act(async () => void (await workAs('cashier')))
-    const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-    await shop.add('saved_order_items', {
-      saved_order_id: id,
-      quantity: 1,
-      price_per_unit: 300,
-      total_price: 300,
-    })
-    await act(() => cart.getState().recallOrder(id))
+    const { id } = await holdTicket()
     await shop.client.from('saved_orders').update({ status }).eq('id', id).throwOnError()
     await press(/^Charge/)
     if (status === 'active') return void (await screen.findByText('Split amount'))
@@ -393,13 +377,10 @@ test.each(['active', 'completed'])(
 )
 
 test('a round that another register has added is not left out of the charge unnoticed', async () => {
-  const { cart, here } = await openCart()
+  const { holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
-  await shop.add('saved_order_items', round)
+  const { addRound } = await holdTicket()
+  await addRound()
 
   await press(/^Charge/)
   expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
@@ -409,13 +390,10 @@ test('a round that another register has added is not left out of the charge unno
 })
 
 test('over a slow line, a ticket is not charged without the round that the list has shown already', async () => {
-  const { cart, here } = await openCart()
+  const { holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
-  await shop.add('saved_order_items', round)
+  const { addRound } = await holdTicket()
+  await addRound()
   await ticketService.fetchRemoteTicketsWithItems(shop.userId)
 
   const { release } = holdAnswers('tickets_with_team_info')
@@ -425,13 +403,10 @@ test('over a slow line, a ticket is not charged without the round that the list 
 })
 
 test('what is rung up while a ticket is loaded again stays', async () => {
-  const { cart, here, order } = await openCart()
+  const { cart, order, holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
-  await shop.add('saved_order_items', round)
+  const { addRound } = await holdTicket()
+  await addRound()
   await press(/^Charge/)
   await waitFor(() => expect(alerts()).toHaveLength(1))
   const { whenAsked, release } = holdAnswers('tickets_with_team_info')
@@ -446,12 +421,9 @@ test('what is rung up while a ticket is loaded again stays', async () => {
 })
 
 test('a payment that was asked for over a slow line does not come up over what the cashier went on to', async () => {
-  const { cart, here } = await openCart()
+  const { holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2', bill_print_count: 1 })
-  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', round)
-  await act(() => cart.getState().recallOrder(id))
+  await holdTicket(BILLED)
   const { whenAsked, release } = holdAnswers('tickets_with_team_info')
   const reading = jest.spyOn(ticketService, 'findLatestTicket')
   await press(/^Charge/)
@@ -464,12 +436,10 @@ test('a payment that was asked for over a slow line does not come up over what t
 })
 
 test('nor is a line charged that another register has moved to another ticket', async () => {
-  const { cart, here } = await openCart()
+  const { cart, holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', round)
-  const moved = await shop.add('saved_order_items', round)
+  const { id, addRound } = await holdTicket()
+  const moved = await addRound()
   await act(() => cart.getState().recallOrder(id))
   await shop.client.from('saved_order_items').delete().eq('id', moved).throwOnError()
 
@@ -479,19 +449,16 @@ test('nor is a line charged that another register has moved to another ticket', 
 })
 
 test('nor is a line that another register has swapped for one of the same price', async () => {
-  const { cart, here } = await openCart()
+  const { cart, here, holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
   const [lager, light] = [
     await shop.add('pos_items', { ...here, name: 'Lager' }),
     await shop.add('pos_items', { ...here, name: 'Light lager' }),
   ]
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const beer = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-  const line = await shop.add('saved_order_items', { ...beer, item_id: lager })
-  await act(() => cart.getState().recallOrder(id))
+  const { lineId } = await holdTicket({}, { item_id: lager })
   // Begun and left before anybody paid.
   act(() => useSplitPaymentStore.getState().startEqual(300, 2, { cartItems: cart.getState().items }))
-  await shop.client.from('saved_order_items').update({ item_id: light }).eq('id', line).throwOnError()
+  await shop.client.from('saved_order_items').update({ item_id: light }).eq('id', lineId).throwOnError()
 
   await press(/^Charge/)
   expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
@@ -501,12 +468,9 @@ test('nor is a line that another register has swapped for one of the same price'
 })
 
 test('nor is a discount forgotten that another register has given', async () => {
-  const { cart, here } = await openCart()
+  const { holdTicket } = await openCart()
   await act(async () => void (await workAs('cashier')))
-  const id = await shop.add('saved_orders', { ...here, ticket_name: 'Bar 2' })
-  const beer = { quantity: 1, price_per_unit: 300, total_price: 300 }
-  await shop.add('saved_order_items', { ...beer, saved_order_id: id })
-  await act(() => cart.getState().recallOrder(id))
+  const { id } = await holdTicket()
   const given = { discount_amount: 100, total_amount: 200 }
   await shop.client.from('saved_orders').update(given).eq('id', id).throwOnError()
 

@@ -26,7 +26,7 @@ export async function tellTicketStored(
   ])
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
-  // Nothing has failed where none was ever set up: told of it with every order, people overlook the real failures.
+  // Without a kitchen printer nothing has failed: told of it with every order, people overlook the real failures.
   const isLeftToOthers = early?.status === 'failed' && !isPrinting
   // The switches of the departments do not say that they keep dishes from the kitchen.
   const isPartly = printing && isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)

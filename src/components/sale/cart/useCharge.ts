@@ -97,7 +97,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (!id || !locationId) return false
     const allowed = await authorizeAddItems(cart, locationId, pin).catch(() => null)
     if (!allowed) return false
-    // The guard would keep it for any further change of this ticket.
+    // The guard would keep the approval for any further change of this ticket.
     consumeAddItemsAuthorization(id)
     void markTicketActionResult(allowed.eventId, 'succeeded')
     approved.current = items

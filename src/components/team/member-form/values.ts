@@ -80,7 +80,7 @@ export function validateForm(values: MemberFormValues, isOwnerRecord: boolean): 
   if (!preferred_name.trim()) return 'Preferred name is required.'
   const pinProblem = pin_code !== undefined && findPinProblem(pin_code, isOwnerRecord)
   if (pinProblem) return pinProblem
-  // It is stored as typed, spaces included.
+  // The address is stored as typed, spaces included.
   const isEmailRight = !email || (email === email.trim() && isValidEmail(email))
   return isEmailRight ? null : 'Please enter a valid email address.'
 }

@@ -44,7 +44,7 @@ async function moveLines<Result>(
       report('failed', 'Not authorized')
       return null
     }
-    // The guard would keep it for the cart's next update of this ticket.
+    // The guard would keep the approval for the cart's next update of this ticket.
     consumeAddItemsAuthorization(ticket.id)
     eventIds.push(approval.eventId)
     pin = approval.pin
@@ -68,8 +68,8 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   const recall = useRecall(authorize, ['Error', 'Failed to load ticket for editing.'])
 
   /**
-   * Asks before unsaved changes of these tickets are lost. Gives what lets go of their old lines once they are changed: a
-   * cart that still held them would charge them, or save them again. What was rung up meanwhile stays.
+   * Asks before unsaved changes of these tickets are lost. Call the answered function once the tickets are changed: it
+   * takes their old lines out of the cart, which would charge or save them again. What was rung up meanwhile stays.
    */
   async function askForRelease(...ticketIds: string[]): Promise<false | (() => void)> {
     const holdsOne = () => ticketIds.includes(cart.getState().currentTicketId ?? '')

@@ -99,11 +99,11 @@ export async function printForKitchen(
   return result
 }
 
-/** Below a failure's text: the other departments have their slips. */
+/** A failure's text, with the departments that got no slip. */
 export const namingDepartments = (text: string, departments: readonly string[]) =>
   departments.length > 0 ? `${text}\n\nNot printed: ${departments.join(', ')}` : text
 
-/** Below what the printer lacks: it needs no second request. */
+/** What the printer lacks, and that nobody has to ask for the ticket again. */
 export const describeWaiting = ({ message }: { message: string }): string =>
   `${message}. The ticket prints by itself as soon as the printer is ready.`
 

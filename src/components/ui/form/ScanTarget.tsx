@@ -39,7 +39,7 @@ type Handlers = Pick<TextInputProps, 'value' | 'onChangeText' | 'onSubmitEditing
 
 const NUMBER_KEYBOARDS: TextInputProps['keyboardType'][] = ['decimal-pad', 'number-pad', 'numeric']
 
-/** The handlers of a field that may lie in one of the two. */
+/** The handlers of a field that may lie in a `ScanTarget` or in `GoodsScans`. */
 export function useScannedField({
   value = '',
   keyboardType,

@@ -31,7 +31,7 @@ export const DISCARD: Question = {
   isDestructive: true,
 }
 
-/** How the catalog's forms ask it. */
+/** The words in which the catalog's forms ask before changes are dropped. */
 export const UNSAVED_CHANGES: Partial<Question> = {
   title: 'Unsaved changes',
   message: 'Do you want to resume editing or discard these changes?',

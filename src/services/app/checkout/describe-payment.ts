@@ -29,7 +29,7 @@ type Paid = Pick<
 /** Over a dead link, a customer gets the receipt without the name. */
 const PATIENCE_MS = 2000
 
-/** One that came with a ticket may be known to the backend alone. */
+/** A customer who came with a ticket may be known to the backend alone. */
 async function findCustomer({ customerId, customerName, customerPhone }: Paid) {
   if (customerName) return { first_name: customerName, phone_number: customerPhone }
   if (!customerId || !(await mayBeOnline())) return null

@@ -61,7 +61,7 @@ export async function printKitchenTicket(
     ticketName: handedOver.ticketName || `Ticket ${ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   }
-  // Those that were kept with the sale do not tell.
+  // Lines that were read back from the sale do not tell which of them the ticket had before.
   const isFromTicket = handedOver.ticketId && handedOver.cartItems.length === 0
   return KitchenAutoPrinter.printByHand(lines, meta, isFromTicket ? lines : findSaved(handedOver.cartItems))
 }

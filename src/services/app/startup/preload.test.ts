@@ -101,7 +101,7 @@ test('a register loads from the backend once, and then opens without a request',
   expect(tree).toMatchObject([{ name: 'Breads', subcategories: [{ name: 'Flat' }] }])
   const discounts = queryClient.getQueryData<Discount[]>(queryKeys.discounts.active(locationId))
   expect(discounts).toMatchObject([{ name: 'Friends', displayValue: '10%' }])
-  // Its prices are as old as they are.
+  // A start from the device does not make its prices any newer.
   expect(usePOSDataStore.getState()).toMatchObject({ isInitialDataLoaded: true, lastItemsSync: syncedAt })
 
   await supabase.from('pos_variations').update({ price: 1200 }).eq('id', variation.id).throwOnError()

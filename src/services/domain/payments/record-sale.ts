@@ -132,7 +132,7 @@ export function recordMorePaymentOption(sale: ManualSale): Promise<RecordedPayme
   })
 }
 
-/** The sale is not kept while the backend is asked, and would stay one there in any case. */
+/** Until the look-up ends, the sale is not kept here. Without its answer the backend still stores it only once. */
 const LOOK_UP_MS = 1000
 
 /** Also finds a sale whose copy here is gone. */

@@ -169,7 +169,7 @@ export async function decrementCartVariationStock(
   })
 }
 
-/** Lets the other registers see the new stock soon. What cannot be sent now waits for the next sync run. */
+/** Lets the other registers see the new stock soon. What cannot be sent now is tried again within a minute. */
 export async function flushInventoryMovementsBestEffort(): Promise<void> {
   try {
     if (!(await mayBeOnline())) return

@@ -7,9 +7,9 @@ import { isRefusal } from '@/services/platform/push-pending'
 import type { Database } from '@/types/database'
 import type { Edit } from '@/utils/changes'
 
-// An older edit that still waits in the outbox would undo a change which the backend has accepted meanwhile.
-// So that change is then sent once more, behind the edit. Otherwise it must not wait there: sent again much
-// later, it would undo what other devices have changed.
+// An older edit that still waits in the outbox could undo a change which the backend has accepted meanwhile, as when
+// this device's clock is ahead. So that change is then sent once more, behind the edit. Otherwise it must not wait
+// there: sent again much later, it could undo what other devices have changed.
 
 type Table = 'pos_categories' | 'pos_units'
 

@@ -30,7 +30,7 @@ const printing = z
   .catch({ printsTickets: false, printsReceivedTickets: false })
 
 const PATIENCE_MS = 1000
-/** What it has printed is on paper all evening. */
+/** The kitchen has a register's slips all evening, also when that has been switched off since. */
 const EVENING_MS = 12 * 3_600_000
 /** Registers tell of themselves every minute. */
 const RUNNING_MS = 300_000

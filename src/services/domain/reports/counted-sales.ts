@@ -110,8 +110,9 @@ function fold(folded: Map<string, ReportLine>, line: ReportLine, payment: Report
 
 /** What a piece has cost when it was sold, or the first known cost since. By the same rule as the backend's `cost_at`. */
 function costAt(time: string, { cost_price, past_costs }: Partial<ReportVariation> = {}): number {
+  if (!past_costs?.length) return toNumeric(cost_price)
   const soldAt = Date.parse(time)
-  const past = past_costs?.find(({ until }) => Date.parse(until) > soldAt)
+  const past = past_costs.find(({ until }) => Date.parse(until) > soldAt)
   return toNumeric(past ? past.cost : cost_price)
 }
 

@@ -44,8 +44,8 @@ interface KeptList<Row> {
 }
 
 /**
- * Fields in whatever order: the device has them in another one than the backend, and times of its own for what was
- * created here. A PIN could be found from a hash.
+ * The order of the fields does not count, for the device has another one than the backend. Nor does the time of
+ * creation, which the device sets itself for what is created here. PINs are left out: one could be found from the hash.
  */
 const hashRow = (row: object) =>
   hashText(

@@ -134,7 +134,7 @@ export const TAKEN_PIN_MESSAGE = 'PIN code already exists. Please choose a diffe
 function explain(error: unknown): unknown {
   const words = messageOf(error)
   if (codeOf(error) === '23505' && words.includes('pin_code')) {
-    // It tells of a PIN as much as a pad does.
+    // Like a pad, the refusal tells that somebody has this PIN.
     countPinTry()
     return new RefusedError(TAKEN_PIN_MESSAGE)
   }

@@ -16,7 +16,7 @@ import { mergePendingTicketsWithCached } from './records'
 
 const warnUncached = (error: unknown) => console.warn('[useTickets] Failed to cache synced tickets:', error)
 
-/** Leaves the list in the read cache. It is whole or it fails: the push would delete the lines that it lacked. */
+/** Leaves the list in the read cache. It is whole or it fails: without a network, tickets are charged from it. */
 export async function fetchRemoteTicketsWithItems(userId: string, filter: TicketListFilter = {}) {
   // Without a session the row rules answer an empty list, which would empty the cache.
   if (!(await findSignedInUser())) throw new Error('User not authenticated')

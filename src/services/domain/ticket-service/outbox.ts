@@ -17,7 +17,7 @@ export const requestTicketSync = (delayMs = 0): void => appEvents.emit('ticket_s
 
 let lastWriteAt = 0
 
-/** Never the same twice: the push tells by it whether a ticket was changed after its merge or split. */
+/** Never the same twice: what is done later also has the later time. */
 export function nextWriteTime(): string {
   const now = backendNow().getTime()
   lastWriteAt = now <= lastWriteAt && lastWriteAt - now < 1000 ? lastWriteAt + 1 : now

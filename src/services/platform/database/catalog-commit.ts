@@ -75,7 +75,7 @@ export async function commitCatalogSnapshot(snapshot: CatalogSnapshot): Promise<
     : { ...committed, snapshot: await asShown(database, committed.snapshot) }
 }
 
-/** One may have been switched off here. */
+/** A variation may have been switched off here. */
 function withActiveVariations(item: CatalogItem): CatalogItem {
   const variations = item.variations?.filter(({ is_active }) => is_active !== false)
   return variations?.length === item.variations?.length ? item : { ...item, variations }

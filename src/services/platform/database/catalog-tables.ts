@@ -1,76 +1,61 @@
 import { asSqlBoolean } from './engine'
 import type { Row } from './rows'
+import { catalogTables as declaredTables } from './schema/catalog'
 
 interface CatalogTable {
   columns: string[]
   /** With what a missing flag means. */
   flags: Record<string, boolean>
-  /** The one order of showing, whatever the backend's collation is. */
   order: string
-  /** Otherwise a row belongs to the location for which it was fetched, whatever it says itself. */
-  keepsLocation?: boolean
 }
 
-const times = ['created_at', 'updated_at']
 const byName = 'name COLLATE NOCASE, name, id'
 
-/** What the device keeps of the backend's catalog. */
-export const catalogTables = {
-  pos_categories: {
-    columns: [
-      ...['id', 'name', 'description', 'parent_id', 'department_id', 'icon_name', 'tile_color'],
-      ...['user_id', 'location_id', ...times],
-    ],
-    flags: { is_active: true },
-    order: byName,
-  },
-  pos_departments: {
-    columns: ['id', 'name', 'description', 'tile_color', 'user_id', 'location_id', ...times],
-    flags: { is_active: true },
-    order: byName,
-  },
-  pos_units: {
-    columns: ['id', 'name', 'abbreviation', 'category', 'precision', 'user_id', 'location_id', ...times],
-    flags: { is_system: false, is_active: true, track_stock: false },
-    order: `category COLLATE NOCASE, ${byName}`,
-    keepsLocation: true,
-  },
-  pos_discounts: {
-    columns: ['id', 'name', 'type', 'amount', 'user_id', 'location_id', ...times],
-    flags: { apply_after_tax: false, requires_passcode: false, is_active: true },
-    order: 'created_at DESC, id',
-  },
-  pos_items: {
-    columns: [
-      ...['id', 'name', 'description', 'price', 'category_id', 'department_id', 'image_url', 'barcode'],
-      ...['stock_keeping_unit', 'stock_quantity', 'unit_id', 'tile_color', 'recipe_id'],
-      ...['user_id', 'location_id', ...times],
-    ],
-    flags: { is_active: true, track_stock: true, is_taxable: true, recipe_auto_deplete: false },
-    order: byName,
-  },
-  pos_variations: {
-    columns: [
-      ...['id', 'item_id', 'name', 'price', 'stock_quantity', 'barcode', 'cost_price', 'cost_mode'],
-      ...['sku', 'gtin', 'expiry_date', 'unit_id', 'recipe_id', ...times],
-    ],
-    flags: { is_default: false, is_active: true, track_stock: true },
-    order: 'created_at, id',
-  },
-} satisfies Record<string, CatalogTable>
+/** The one order of showing, whatever the backend's collation is. */
+const orders = {
+  pos_categories: byName,
+  pos_departments: byName,
+  pos_units: `category COLLATE NOCASE, ${byName}`,
+  pos_discounts: 'created_at DESC, id',
+  pos_items: byName,
+  pos_variations: 'created_at, id',
+}
 
-export type CatalogTableName = keyof typeof catalogTables
+export type CatalogTableName = keyof typeof orders
+
+/** The backend's rows have no such columns. */
+const ownColumns = ['sync_status', 'variations']
+
+/** All columns of the device's table are kept of the backend's rows; those that are 0 or 1 by default are flags. */
+function describe(table: CatalogTableName): CatalogTable {
+  const { columns: declared } = declaredTables.find(({ name }) => name === table)!
+  const columns = Object.keys(declared).filter((column) => !ownColumns.includes(column))
+  const isFlag = (column: string) => /^INTEGER DEFAULT [01]$/.test(declared[column]!)
+  return {
+    columns: columns.filter((column) => !isFlag(column)),
+    flags: Object.fromEntries(
+      columns.filter(isFlag).map((column) => [column, declared[column]!.endsWith('1')]),
+    ),
+    order: orders[table],
+  }
+}
+
+/** What the device keeps of the backend's catalog. */
+export const catalogTables = Object.fromEntries(
+  Object.keys(orders).map((table) => [table, describe(table as CatalogTableName)]),
+) as Record<CatalogTableName, CatalogTable>
 
 const neverUpdated = ['id', 'user_id', 'created_at']
 
 /** How fetched rows are written over the device's copy; `valuesOf` gives a row's values in the order of `columns`. */
 export function catalogWriter(table: CatalogTableName, locationId: string) {
-  const { columns, flags, keepsLocation }: CatalogTable = catalogTables[table]
+  const { columns, flags } = catalogTables[table]
   const flagNames = Object.keys(flags)
   const all = [...columns, ...flagNames, 'sync_status']
   const updated = all.filter((column) => !neverUpdated.includes(column))
   const missing: Row = { stock_quantity: 0 }
-  const given: Row = keepsLocation ? {} : { location_id: locationId }
+  // But for units, a row belongs to the location for which it was fetched, whatever it says itself.
+  const given: Row = table === 'pos_units' ? {} : { location_id: locationId }
   return {
     columns: all,
     updated,

@@ -9,7 +9,7 @@ const isUnsent = `sync_status IS NOT 'synced'`
 const isUnfinishedSale = `${isUnsent} OR missing_links > 0`
 const isQueued = `status IS NOT 'complete'`
 
-// The push replaces all lines of a ticket at once, so a ticket travels whole.
+// A ticket's copy always has all of its lines, so it travels whole.
 const unsentTickets = `
   SELECT id FROM saved_orders WHERE ${isUnsent}
   UNION SELECT saved_order_id FROM saved_order_items WHERE ${isUnsent}`

@@ -85,7 +85,7 @@ test('two owners in turn find their unsent sales again, also where another sale 
   await sell('bea-1')
   await clearAllOfflineDatabaseData()
 
-  // He sells and signs out once more before the first sales are back.
+  // Ali sells and signs out once more before his first sales are back.
   updateCurrentUserId(ali)
   await sell('ali-3')
   await clearAllOfflineDatabaseData()
@@ -117,7 +117,7 @@ test('everything that only this device knows comes back, and no copies of what t
   const [open, settled] = [id(), id()]
   const unsent: Record<string, object[]> = {
     saved_orders: [{ id: open, ...owned, total_amount: 5, sync_status: 'synced' }],
-    // A change to one line sends the whole ticket again.
+    // One line that is not sent yet keeps the whole ticket.
     saved_order_items: [
       { id: id(), saved_order_id: open, ...line, sync_status: 'synced' },
       { id: id(), saved_order_id: open, ...line, sync_status: 'pending' },

@@ -31,7 +31,7 @@ export const openSqlite = sharingConnections(async (name) => {
     await connection.close()
     throw error
   }
-  // It waits for its turn: what is being written at that moment is kept.
+  // The statement waits for its turn: what is being written at that moment is kept.
   leaveWhenAsked(() => connection.exec('SELECT 1'))
   return connection
 })

@@ -3,7 +3,7 @@ import type { Unit } from '@/types/catalog'
 import { parseAmount } from '@/utils/amount'
 
 import { toVariationInput } from '../../variation/variation-draft'
-import { findDefault, type ItemFormValues, readStock, totalStockOf } from '../item-form'
+import { findDefault, type ItemFormValues, readStock, toItemFields, totalStockOf } from '../item-form'
 
 // The values that these rules take hold the variations of `variationsOf`
 
@@ -12,11 +12,13 @@ export function findDefaultUnit(units: readonly Unit[], isRoute: boolean): Unit 
   return named('Per Item') ?? (isRoute ? undefined : (named('Box') ?? units[0]))
 }
 
-/** Whether leaving would lose something. */
+/** Whether leaving would lose something. A department or a unit alone does not count, nor does a switch. */
 export function hasEntries(values: ItemFormValues): boolean {
-  const { name, description, price, barcode, stock, expiry, cost, tile, categoryId, variations } = values
-  const texts = [name.trim(), description.trim(), price, barcode, stock, expiry, cost]
-  return [...texts, tile.imageUri, categoryId].some(Boolean) || variations.length > 1
+  const { name, description, tile, variations } = values
+  const counting = { ...values, name: name.trim(), description: description.trim() }
+  const entries = Object.values({ ...counting, departmentId: null, unitId: null })
+  const hasText = entries.some((entry) => typeof entry === 'string' && entry)
+  return hasText || Boolean(tile.imageUri) || variations.length > 1
 }
 
 /** Why the item cannot be created yet. */
@@ -47,15 +49,11 @@ export function toNewItem(values: ItemFormValues): ItemInput {
   // Without any variation, `createItem` makes the default one from the item's own fields.
   const stock = lead ? totalStockOf(variations) : readStock(values.stock)
   return {
+    ...toItemFields(values),
     name: values.name.trim(),
     description: values.description.trim() || null,
     price: lead?.price ?? parseAmount(values.price) ?? 0,
-    category_id: values.categoryId,
-    department_id: values.departmentId,
     stock_quantity: values.trackStock ? stock : undefined,
-    track_stock: values.trackStock,
-    is_taxable: values.isTaxable,
-    tile_color: values.tile.color,
     barcode: values.barcode.trim() || null,
     unit_id: values.unitId,
     variations: variations.map((variation) =>

@@ -4,10 +4,17 @@ import type { CatalogItem } from '@/types/catalog'
 import type { ModifierGroup } from '@/types/modifier'
 import { parseAmount } from '@/utils/amount'
 import { changesBetween } from '@/utils/changes'
+import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 
 import { haveVariationsChanged, toVariationInput, type VariationDraft } from '../../variation/variation-draft'
-import { findDefault, type ItemFormValues, storedVariationsOf, totalStockOf } from '../item-form'
+import {
+  findDefault,
+  type ItemFormValues,
+  storedVariationsOf,
+  toItemFields,
+  totalStockOf,
+} from '../item-form'
 
 // The values that these rules take hold the variations of `variationsOf`
 
@@ -29,21 +36,17 @@ const idsOf = (groups: readonly ModifierGroup[]) => String(groups.map(({ id }) =
 export const haveModifierGroupsChanged = (stored: readonly ModifierGroup[], chosen: ModifierGroup[] | null) =>
   chosen !== null && idsOf(chosen) !== idsOf(stored)
 
-const COMPARED = [
-  ...['name', 'description', 'price', 'cost', 'stock'],
-  ...['categoryId', 'departmentId', 'trackStock'],
-] as (keyof ItemFormValues)[]
+const TEXTS = ['price', 'cost', 'stock'] as const
 
 export const hasUnsavedChanges = (opened: ItemFormValues, values: ItemFormValues): boolean =>
-  COMPARED.some((field) => opened[field] !== values[field]) ||
-  opened.tile.color !== values.tile.color ||
-  opened.tile.imageUri !== values.tile.imageUri ||
+  !isEqualJson(toItemFields(opened), toItemFields(values)) ||
+  TEXTS.some((field) => opened[field] !== values[field]) ||
   haveVariationsChanged(opened.variations, values.variations)
 
 const endsTracking = (opened: ItemFormValues, values: ItemFormValues) =>
   opened.trackStock && !values.trackStock
 
-/** Of a stored variation, but for its stock, and of a new one. */
+/** What is stored of a variation, but for its stock. */
 const toEntry = (draft: VariationDraft, { trackStock }: ItemFormValues): VariationEntry => ({
   id: draft.id,
   name: draft.name,
@@ -94,26 +97,19 @@ function findNewStock(opened: ItemFormValues, values: ItemFormValues) {
   return isChanged ? totalStockOf(variations) : undefined
 }
 
-const toItemFields = (item: CatalogItem, values: ItemFormValues) => ({
-  name: values.name,
-  description: values.description,
+const toItemRow = (item: CatalogItem, values: ItemFormValues) => ({
+  ...toItemFields(values),
   price:
     values.variations.length > 1
       ? findDefault(values.variations)!.price || item.price
       : (parseAmount(values.price) ?? 0),
-  category_id: values.categoryId,
-  department_id: values.departmentId,
-  track_stock: values.trackStock,
-  is_taxable: values.isTaxable,
-  tile_color: values.tile.color,
-  image_url: values.tile.imageUri,
 })
 
 /** What differs from the form as it was `opened`. A picture has its public address by now. */
 export function toItemEdit(item: CatalogItem, opened: ItemFormValues, values: ItemFormValues): ItemEdit {
-  const { loaded, changed } = changesBetween(toItemFields(item, opened), toItemFields(item, values))
+  const { loaded, changed } = changesBetween(toItemRow(item, opened), toItemRow(item, values))
   const lead = findDefault(values.variations)
-  // It follows that of the default variation, which tells what others have made of it.
+  // The item's price follows the default variation's: what others have made of that, the variation's own edit tells.
   if (lead) delete loaded.price
   const stock_quantity = findNewStock(opened, values)
   const inputs = values.variations.map((draft) => ({ draft, input: toVariationInput(draft) }))
@@ -122,7 +118,7 @@ export function toItemEdit(item: CatalogItem, opened: ItemFormValues, values: It
     changed: {
       ...changed,
       ...(stock_quantity !== undefined && { stock_quantity }),
-      // The item's own, older link was shown as its only variation's: it would come back.
+      // The item's own, older recipe was shown as its only variation's: left there, it would come back.
       ...(item.recipe_id && inputs.length === 1 && lead!.recipesBefore && { recipe_id: null }),
     },
     variations: toVariationLists(item, opened, values),

@@ -7,9 +7,9 @@ type Json = Record<string, unknown>
 
 export const MAX_IDEMPOTENCY_KEY = 30
 
-/** It has not looked at the request. */
+/** With these, the gateway has not looked at the request. */
 const BUSY = [429, 503]
-/** Also one that is still at the same request. */
+/** Also when the gateway fails, or is still at the same request. */
 const RETRYABLE = [...BUSY, 500, 409]
 const RETRIES = 2
 const FIRST_RETRY_MS = 400

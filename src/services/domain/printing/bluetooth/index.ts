@@ -61,7 +61,7 @@ const letGo = (address: string) =>
     await disconnectFromDeviceUnlocked(address)
   })
 
-// It is let go as any other: whoever tries again within that time finds it open.
+// A connection that comes late is let go like any other, after a while: whoever tries again until then finds it open.
 deviceEvents.on('LATE_BLUETOOTH_CONNECTION', (address) =>
   runBluetoothOperation(address, async () => undefined),
 )

@@ -126,7 +126,7 @@ export async function printBluetoothEscpos(
           converse(wire, inbox, bytes, mannersOf(id), { holdFor: config.timeout, ...hooks }),
         )
       } catch (error) {
-        // Its link had died unnoticed: the next way gets a new one.
+        // The printer's link had died unnoticed: the next way gets a new one.
         if (!isBusy(error)) throw error
         if (index === ways.length - 1) throw outOfReach(error)
         console.warn('[ThermalPrinter] Bluetooth write failed:', error)

@@ -209,8 +209,8 @@ async function workOn(printer: SavedPrinter): Promise<void> {
         }
       }
       await setOwnAside(error)
-      // Those that were added meanwhile know it too. Trying them at once would never end: two profiles of one printer, or
-      // two printers without paper, would go on asking for each other.
+      // Jobs that were added meanwhile are set aside as well. Trying them at once would never end: two profiles of one
+      // printer, or two printers without paper, would go on asking for each other.
       wanted.delete(printer.id)
       return retryLater(printer.id)
     }

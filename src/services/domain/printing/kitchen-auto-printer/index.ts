@@ -109,7 +109,7 @@ async function printOnce(
   const failures = await printGroupsByProfile(groups, meta, {
     identity,
     inPlaceOf,
-    // As those did.
+    // Like the waiting slips whose place these take.
     waitsForPrinter: inPlaceOf.length > 0,
     ...request,
   })
