@@ -13,7 +13,6 @@ import { renderScreen } from '@test/render-screen'
 import { Label } from '@/components/ui/Label'
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
-import { noteOwnChanges } from '@/services/domain/printing/received-rounds/own-changes'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -115,11 +114,11 @@ test('a second round is printed, without the first', async () => {
   expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
 })
 
-test('the till tells of a dish that a phone has noted or taken off, once, and not of what was changed here', async () => {
+test('the till tells of a dish that a phone has noted or taken off, once', async () => {
   await open()
   await screen.findByText('0 tickets, 0 orders')
   const id = randomUUID()
-  await saveElsewhere({ id, ticket_name: 'Patio' }, [2, 3])
+  await saveElsewhere({ id, ticket_name: 'Patio' }, [2, 3, 1, 1])
   await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
   const lines = await shop.read('saved_order_items')
   const [noted, fewer] = [2, 3].map((quantity) => lines.find((line) => line.quantity === quantity)!)
@@ -131,13 +130,12 @@ test('the till tells of a dish that a phone has noted or taken off, once, and no
   )
   await change(fewer, { quantity: 2 })
   await screen.findByText('Tell the kitchen what has changed on "Patio": 1 x Burger (Large) less.')
+  await shop.client.from('saved_order_items').delete().eq('quantity', 1).throwOnError()
+  await screen.findByText('Tell the kitchen what has changed on "Patio": 2 x Burger (Large) less.')
 
-  const snapshot = { ...fewer, quantity: 2, note: undefined }
-  noteOwnChanges({ id, items: [{ ...snapshot, quantity: 1 }, noted] } as never, [snapshot, noted])
-  await change(fewer, { quantity: 1 })
   await saveElsewhere({ ticket_name: 'Hall' })
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
-  expect(announced().filter((text) => text?.startsWith('Tell the kitchen'))).toHaveLength(2)
+  expect(announced().filter((text) => text?.startsWith('Tell the kitchen'))).toHaveLength(3)
 })
 
 test('a ticket that is paid as soon as it is opened is printed; what was paid before is not', async () => {

@@ -4,7 +4,6 @@ import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { writeOwnUnits } from '@/services/domain/printing/received-rounds'
-import { noteOwnChanges } from '@/services/domain/printing/received-rounds/own-changes'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
@@ -315,7 +314,6 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       !(await ticketService.hasPendingLocalTicket(id))
     const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
-    noteOwnChanges(ticket, originalTicketSnapshot)
     movePushesBack = movePushesToTicket(sale.items, id)
     const save = isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
     const stored = await answerOf(save(ticket), () => noteUnanswered(cart, identity))

@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
+import type { ReactElement } from 'react'
 
 import { anItem, aVariation } from '@test/catalog'
 import { holdAnswers } from '@test/held-answers'
@@ -18,11 +19,13 @@ import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
+import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
+
 import { CartSidePanel } from './CartSidePanel'
 
 let shop: Shop
 
-async function openCart(business_type = 'Restaurant') {
+async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
   shop = await signInToShop({ business_type })
   const here = { user_id: shop.userId, location_id: shop.locationId }
   const id = await shop.add('pos_items', { ...here, name: 'Pilau', price: 5000 })
@@ -32,7 +35,13 @@ async function openCart(business_type = 'Restaurant') {
     name: 'Pilau',
     variations: [aVariation({ id: variationId, track_stock: false })],
   })
-  const { cart } = await renderScreen(<CartSidePanel onToast={showToast} />, { size: TABLET })
+  const { cart } = await renderScreen(
+    <>
+      {receiver}
+      <CartSidePanel onToast={showToast} />
+    </>,
+    { size: TABLET },
+  )
   const order = () => act(() => void cart.getState().addItem(pilau))
   order()
 
@@ -248,6 +257,29 @@ test('a note for a dish that the kitchen has on paper is for the waiter to tell'
   await press('Update')
   await screen.findByText('Tell the kitchen what has changed on "Juma": only new items are printed.')
   expect(kitchen.jobs).toHaveLength(1)
+  await kitchen.switchOff()
+})
+
+test('the till that prints for all names what is changed at it, and ends with what holds', async () => {
+  const { cart } = await openCart('Restaurant', <BackgroundOrderReceiver />)
+  const kitchen = await attachKitchen()
+  act(() => void useTicketDisplaySettingsStore.getState().setAutoPrintReceivedTickets(true))
+  await press('Send')
+  await fill('Ticket name', 'Juma')
+  await press('Save')
+  await screen.findByText(/saved successfully and sent to kitchen printers/)
+  const [{ id }] = await shop.read('saved_orders', { ticket_name: 'Juma' })
+  for (const note of ['no nuts', 'no nuts, allergic', '']) {
+    await act(() => cart.getState().recallOrder(id))
+    act(() => cart.getState().updateItemNote(cart.getState().items[0]!.id, note))
+    await press('Send')
+    await press('Update')
+    await screen.findByText('No sale')
+  }
+  const changes = () => toasts().filter((text) => text.startsWith('Tell the kitchen'))
+  await waitFor(() => expect(changes().at(-1)).toMatch(/"Juma": 1 x Pilau: no note\.$/))
+  expect(kitchen.jobs).toHaveLength(1)
+  act(() => void useTicketDisplaySettingsStore.getState().setAutoPrintReceivedTickets(false))
   await kitchen.switchOff()
 })
 

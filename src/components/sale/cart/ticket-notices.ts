@@ -29,15 +29,18 @@ export async function tellTicketStored(
   // Without a kitchen printer nothing has failed: told of it with every order, people overlook the real failures.
   const isLeftToOthers = early?.status === 'failed' && !isPrinting
   // The switches of the departments do not say that they keep dishes from the kitchen.
-  const isPartly = printing && isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
-  const note = isPartly
-    ? ' This register prints only for the departments chosen in its ticket settings.'
-    : isLeftToOthers && !shop?.printsReceivedTickets
-      ? ' This register has no kitchen printer.'
-      : ''
+  const isPartly = isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
+  const note =
+    printing && isPartly
+      ? ' This register prints only for the departments chosen in its ticket settings.'
+      : isLeftToOthers && !shop?.printsReceivedTickets
+        ? ' This register has no kitchen printer.'
+        : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)
   const hasSlips = shop?.printsTickets || (printing && (isPrinting || !shop))
-  if (contradictsSlips && hasSlips)
+  // A register that prints what it receives looks through its own tickets too, and names what has changed.
+  const isToldByItself = isPrinting && !isPartly && shop?.printsReceivedTickets
+  if (contradictsSlips && hasSlips && !isToldByItself)
     showFailure(`Tell the kitchen what has changed on "${name}": only new items are printed.`)
   if (isLeftToOthers) return
 

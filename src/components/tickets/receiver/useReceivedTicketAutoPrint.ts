@@ -14,6 +14,7 @@ import { dispatchAppNotification } from '@/services/notifications/app-notificati
 import { randomUUID } from '@/services/platform/device/random'
 import { useCurrentLocation } from '@/store/useLocationStore'
 import type { TicketWithItems } from '@/types/ticket'
+import { withoutNoise } from '@/utils/numbers'
 
 import {
   getTicketDisplayName,
@@ -61,23 +62,28 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
   }
 }
 
-function describeChange({ ticket, before, now, quantity }: DishChange): string[] {
+function describeChange({ ticket, before, now }: DishChange): string | null {
   const line = now ?? before.line ?? ticket.items.find(({ id }) => id === before.id)
-  if (!line) return [`${quantity} less of a dish`]
+  if (!line) return 'dish less'
   const item = ticketItemToCartItem(line)
   // The kitchen has served it, or another register prints for its department.
-  if (line.status === 'completed' || KitchenAutoPrinter.leavesOut([item])) return []
+  if (line.status === 'completed' || KitchenAutoPrinter.leavesOut([item])) return null
   const [dish] = KitchenAutoPrinter.mapCartItems([item])
   const { itemName, modifiers = [], note } = dish!
   const wish = [...modifiers, note].filter(Boolean).join(', ') || 'no note'
-  return [now ? `${quantity} x ${itemName}: ${wish}` : `${quantity} x ${itemName} less`]
+  return now ? `${itemName}: ${wish}` : `${itemName} less`
 }
 
 /** Only new dishes are printed. The notification stays, should nobody be at the register. */
 function tellChanges(changes: readonly DishChange[]) {
   for (const ticket of new Set(changes.map((change) => change.ticket))) {
-    const texts = changes.filter((change) => change.ticket === ticket).flatMap(describeChange)
-    if (texts.length === 0) continue
+    const sums = new Map<string, number>()
+    for (const change of changes) {
+      const text = change.ticket === ticket && describeChange(change)
+      if (text) sums.set(text, withoutNoise((sums.get(text) ?? 0) + change.quantity))
+    }
+    if (sums.size === 0) continue
+    const texts = [...sums].map(([text, quantity]) => `${quantity} x ${text}`)
     const body = `Tell the kitchen what has changed on "${getTicketDisplayName(ticket)}": ${texts.join('; ')}.`
     showFailure(body)
     void dispatchAppNotification({

@@ -167,8 +167,12 @@ test('a bill that was half on paper when the printer went off is not printed aga
   await printer.switchOff()
 })
 
-test('a receipt has printed on a printer that ends the connection when it has cut the paper', async () => {
-  const printer = await startPrinter('Cutter', { atCut: 'ends', pace: 400 })
+test.each([
+  { why: 'says when it has printed', model: {} },
+  { why: 'says only how it is', model: { knowsOnlyStatus: true } },
+  { why: 'says nothing', model: { answers: false } },
+])('a receipt has printed on a printer that ends the connection at the cut and $why', async ({ model }) => {
+  const printer = await startPrinter('Cutter', { ...model, atCut: 'ends', pace: 400 })
   for (const text of ['A', 'B']) await service.printRawTextWithPrinter(printer.record, `${text}\x1dV\x01`)
   expect(printer.jobs).toEqual([`${INIT}A\x1dV\x01`, `${INIT}B\x1dV\x01`])
   await printer.switchOff()

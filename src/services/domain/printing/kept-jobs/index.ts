@@ -194,6 +194,13 @@ async function workOn(printer: SavedPrinter): Promise<void> {
       clearTimeout(retries.get(printer.id)?.timer)
       retries.delete(printer.id)
       doubts.delete(printer.id)
+      // It may only have been busy with another register when it took these without a word: each is tried once more.
+      if (listJobs().some(({ heldFrom }) => heldFrom === printer.id)) {
+        changeJobs((jobs) =>
+          jobs.map((one) => (one.heldFrom === printer.id ? { ...one, heldFrom: undefined } : one)),
+        )
+        doubts.set(printer.id, MOST_DOUBTS - 1)
+      }
       const rest = new Set((await findOwn()).map(({ id }) => id))
       changeJobs((jobs) => jobs.map((one) => (rest.has(one.id) ? { ...one, reason: undefined } : one)))
     } catch (error) {

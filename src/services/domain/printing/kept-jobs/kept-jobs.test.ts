@@ -187,6 +187,18 @@ test('a printer that breaks off at each cut gets no ticket for ever; somebody is
   expect(kitchen.jobs.at(-1)).toContain(MARK)
 })
 
+test('what a printer did not take while it was busy with another register comes with the next ticket', async () => {
+  kitchen = await startPrinter('Kitchen')
+  await assignPrinter(kitchen.record)
+  kitchen.drop(3)
+  void send(31)
+  await until(async () => jobs().some(({ reason = '' }) => reason.endsWith('look there')))
+  expect(await send(32)).toEqual({ status: 'printed' })
+  await until(async () => jobs().length === 0)
+  expect(kitchen.jobs.map(tableOf)).toEqual([32, 31])
+  expect(kitchen.jobs[1]).toContain(MARK)
+})
+
 test.each([
   { why: 'ends the connection at each cut', model: { atCut: 'ends' } },
   { why: 'says nothing and ends the connection at each cut', model: { atCut: 'ends', answers: false } },
@@ -218,6 +230,10 @@ test.each([
   { why: 'says only how it is', model: { knowsOnlyStatus: true } },
   { why: 'says nothing', model: { answers: false } },
   { why: 'hangs up at each cut', model: { atCut: 'ends' } },
+  {
+    why: 'says only how it is and hangs up at each cut',
+    model: { knowsOnlyStatus: true, atCut: 'ends' },
+  },
   { why: 'says nothing and hangs up at each cut', model: { answers: false, atCut: 'ends' } },
 ] as const)(
   'an evening with a printer that $why: nothing is missing, every double is marked',

@@ -22,6 +22,14 @@ const before = [
   aTicket('E', [aLine('e1', 2, 'spicy pilau', 'a1')]),
 ]
 
+function knownBefore() {
+  const lines: KnownLine[] = before.flatMap((ticket) => [
+    { id: ticket.id, ticketId: ticket.id, what: '', quantity: 0, isOpen: false },
+    ...toKnownLines(ticket),
+  ])
+  return new Map(lines.map((line) => [line.id, line]))
+}
+
 test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; asked: string[] }>([
   {
     why: 'a part that was split off stands beside a new dish',
@@ -112,15 +120,46 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; as
     asked: ['A: 1 pilau'],
   },
 ])('the kitchen is asked for what it does not know of: $why', ({ open, closed = [], asked }) => {
-  const lines: KnownLine[] = before.flatMap((ticket) => [
-    { id: ticket.id, ticketId: ticket.id, what: '', quantity: 0, isOpen: false },
-    ...toKnownLines(ticket),
-  ])
-  const known = new Map(lines.map((line) => [line.id, line]))
-  const { rounds } = findRounds(known, open, closed)
+  const { rounds } = findRounds(knownBefore(), open, closed)
   expect(
     rounds.flatMap(({ ticket, lines: added }) =>
       added.map((line) => `${ticket.id}: ${line.quantity} ${line.item_id}`),
     ),
   ).toEqual(asked)
 })
+
+const noted = (line: TicketLine): TicketLine => ({ ...line, note: 'no peanuts' })
+
+test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; told: string[] }>([
+  {
+    why: 'its ticket is merged',
+    open: [aTicket('B', [aLine('b1', 1, 'pilau'), noted(aLine('a1', 2, 'pilau')), aLine('a2', 1, 'chips')])],
+    closed: [aTicket('A', [], mergedInto('B'))],
+    told: ['B: 2 pilau, no peanuts', 'B: 1 pilau less'],
+  },
+  {
+    why: 'it is the last of a ticket that is merged',
+    open: [aTicket('B', [aLine('b1', 1, 'pilau'), aLine('a1', 3, 'pilau')])],
+    closed: [aTicket('A', [], mergedInto('B'))],
+    told: ['B: 1 chips less'],
+  },
+  {
+    why: 'it is split off',
+    open: [
+      aTicket('A', [aLine('a1', 2, 'pilau'), aLine('a2', 1, 'chips')]),
+      aTicket('C', [noted(aLine('c1', 1, 'pilau', 'a1'))]),
+    ],
+    told: ['C: 1 pilau, no peanuts'],
+  },
+])(
+  'a dish that is changed between two looks is told where it is by then: $why',
+  ({ open, closed = [], told }) => {
+    const { rounds, changes } = findRounds(knownBefore(), open, closed)
+    expect(rounds).toEqual([])
+    expect(
+      changes.map(({ ticket, before: { line }, now, quantity }) =>
+        [`${ticket.id}: ${quantity} ${line?.item_id}`, now ? `, ${now.note}` : ' less'].join(''),
+      ),
+    ).toEqual(told)
+  },
+)

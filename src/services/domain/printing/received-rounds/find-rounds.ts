@@ -13,14 +13,13 @@ export interface KnownLine {
   quantity: number
   /** It was on an open ticket when the tickets were last looked at. */
   isOpen: boolean
-  /** The line that it was split off, unless the app has been closed since. */
-  originId?: string
-  /** As it was read, unless the app has been closed since. */
+  /** As it was read. */
   line?: TicketLine
 }
 
-/** Of a dish that was asked for before, on a ticket that is open still. */
+/** Of a dish that was asked for before. */
 export interface DishChange {
+  /** The open one that it is on by now. */
   ticket: TicketWithItems
   before: KnownLine
   /** With another note or other options. Null when it was taken off, or some of it. */
@@ -42,7 +41,6 @@ export const toKnownLines = ({ id: ticketId, items }: TicketWithItems): KnownLin
     what: lineMergeKey(line),
     quantity: line.quantity,
     isOpen: true,
-    originId: line.origin_id ?? undefined,
     line,
   }))
 
@@ -51,10 +49,13 @@ type KnownLines = ReadonlyMap<string, KnownLine>
 /** What is asked for beside the dish. Its ids go when the catalog loses it. */
 const wishOf = (what: string) => what.split('|').slice(2).join('|')
 
-const findWishChange = (ticket: TicketWithItems, before: KnownLine, line: TicketLine): DishChange[] =>
-  before.ticketId !== ticket.id || wishOf(before.what) === wishOf(lineMergeKey(line))
-    ? []
-    : [{ ticket, before, now: line, quantity: line.quantity }]
+const findWishChange = (
+  ticket: TicketWithItems,
+  before: KnownLine,
+  line: TicketLine,
+  what = before.what,
+): DishChange[] =>
+  wishOf(what) === wishOf(lineMergeKey(line)) ? [] : [{ ticket, before, now: line, quantity: line.quantity }]
 
 /** What others have changed of a line that was just printed here, before any look saw it. */
 export function findEarlyChanges(
@@ -111,9 +112,10 @@ function findFamilies(
   }
   // A register that has not heard of a split takes the money for all of it.
   const paid = new Set(tickets.filter(({ status }) => status === 'completed').map(({ id }) => id))
-  for (const { id, ticketId, isOpen, originId = id } of known.values())
+  for (const { id, ticketId, isOpen, line } of known.values())
     if (isOpen && !present.has(id))
-      for (const holder of holders.get(originId) ?? []) if (paid.has(holder)) join(ticketId, holder)
+      for (const holder of holders.get(line?.origin_id ?? id) ?? [])
+        if (paid.has(holder)) join(ticketId, holder)
   return familyOf
 }
 
@@ -174,8 +176,8 @@ export function findRounds(
   for (const ticket of closed) if (!isVoidedStatus(ticket.status)) ask(ticket, addedTo)
   const changes = open.flatMap((ticket) =>
     ticket.items.flatMap((line): DishChange[] => {
-      const before = known.get(line.id)
-      return before ? findWishChange(ticket, before, line) : []
+      const before = known.get(line.id) ?? known.get(line.origin_id ?? '')
+      return before ? findWishChange(ticket, before, line, whatOf(line)) : []
     }),
   )
   const quantities = new Map(tickets.flatMap(({ items }) => items.map(({ id, quantity }) => [id, quantity])))
@@ -183,11 +185,13 @@ export function findRounds(
   const paidLately = new Set(
     closed.flatMap(({ status, items }) => (status === 'completed' ? items.map(lineMergeKey) : [])),
   )
-  const stillOpen = new Map(open.map((ticket) => [ticket.id, ticket]))
   for (const before of known.values()) {
-    const ticket = stillOpen.get(before.ticketId)
-    if (!ticket || !before.isOpen || paidLately.has(before.what)) continue
-    const key = `${familyOf(ticket.id)} ${before.what}`
+    if (!before.isOpen || paidLately.has(before.what)) continue
+    const family = familyOf(before.ticketId)
+    const ticket =
+      open.find(({ id }) => id === before.ticketId) ?? open.find(({ id }) => familyOf(id) === family)
+    if (!ticket) continue
+    const key = `${family} ${before.what}`
     const fewer = before.quantity - (quantities.get(before.id) ?? 0)
     // What is fewer here may have moved, or be ordered anew there.
     const quantity = withoutNoise(Math.min(fewer, -(missing.get(key) ?? 0)))

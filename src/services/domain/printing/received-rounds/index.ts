@@ -1,7 +1,7 @@
 import { fetchPaidSince, fetchTicketsById } from '@/services/domain/ticket-service/backend-reads'
 import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { findLatestTickets } from '@/services/domain/ticket-service/lists'
-import { buildTicketItemPayloads } from '@/services/domain/ticket-service/records'
+import { toLineRows, toTicketLine } from '@/services/domain/ticket-service/records'
 import { backendNow } from '@/services/platform/backend-clock'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -21,7 +21,6 @@ import {
   type Round,
   toKnownLines,
 } from './find-rounds'
-import { isOwnChange } from './own-changes'
 import { forgetKnown, pruneKnown, readKnown, type Starts, writeClosed, writeKnown, writeStart } from './table'
 
 export type { DishChange, Round } from './find-rounds'
@@ -174,11 +173,12 @@ export const writeOwnUnits =
     if (!memory?.starts.has(locationId ?? '')) return
     const { lines: known, own: unseen } = memory
     const left = useLocalTicketPrintGuardStore.getState().localUnits[id]?.left ?? {}
-    const own = buildTicketItemPayloads(id, items, locationId).flatMap((line): KnownLine[] => {
-      const added = left[line.id] ?? 0
+    const own = toLineRows(id, items, locationId).flatMap((row): KnownLine[] => {
+      const added = left[row.id] ?? 0
       if (added <= 0) return []
+      const line = toTicketLine(row)
       const quantity = (known.get(line.id)?.quantity ?? 0) + added
-      return [{ id: line.id, ticketId: id, what: lineMergeKey(line), quantity, isOpen: true }]
+      return [{ id: line.id, ticketId: id, what: lineMergeKey(line), quantity, isOpen: true, line }]
     })
     for (const line of own) if (!known.has(line.id)) unseen.set(line.id, line)
     if (own.length > 0) await writeKnown(tx, [ticketMark(id), ...own])
@@ -225,8 +225,10 @@ export const printReceivedRounds = (
     }
     const { rounds, changes } = findRounds(known, openTickets, [...(closed ?? []), ...unseen])
     changes.push(...takeEarlyChanges(openTickets, tickets, recalled))
-    // Where closed tickets could not be read, food may have gone there.
-    tell(changes.filter((change) => (closed || change.now) && !isOwnChange(change)))
+    // Where closed tickets could not be read, food may have gone there: what is fewer is left for the next look.
+    const isUnclear = ({ now }: DishChange) => !closed && !now
+    const unclear = new Map(changes.filter(isUnclear).map(({ before }) => [before.id, before.quantity]))
+    tell(changes.filter((change) => !isUnclear(change)))
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
@@ -236,7 +238,11 @@ export const printReceivedRounds = (
     )
 
     for (const ticket of tickets) {
-      const changed = recordOf(ticket).filter((line) => {
+      const record = recordOf(ticket).map((line) => ({
+        ...line,
+        quantity: unclear.get(line.id) ?? line.quantity,
+      }))
+      const changed = record.filter((line) => {
         const before = known.get(line.id)
         return (
           before?.quantity !== line.quantity ||
@@ -245,7 +251,7 @@ export const printReceivedRounds = (
           before.isOpen !== line.isOpen
         )
       })
-      for (const line of recordOf(ticket)) known.set(line.id, line)
+      for (const line of record) known.set(line.id, line)
       if (changed.length === 0) continue
       const round = printed.get(ticket.id)
       const write = (tx: SqliteConnection) => writeKnown(tx, changed)
@@ -259,7 +265,8 @@ export const printReceivedRounds = (
     const open = new Set(openTickets.flatMap(recordOf).map(({ id }) => id))
     const listed = new Set(openTickets.map(({ id }) => id))
     const gone = [...known.values()].filter(
-      ({ id, ticketId, isOpen }) => isOpen && !open.has(id) && (closed || listed.has(ticketId)),
+      ({ id, ticketId, isOpen }) =>
+        isOpen && !open.has(id) && !unclear.has(id) && (closed || listed.has(ticketId)),
     )
     for (const line of gone) line.isOpen = false
     if (gone.length > 0) await writeClosed(gone).catch(logUnkept)

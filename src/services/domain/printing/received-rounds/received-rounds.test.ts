@@ -10,10 +10,9 @@ import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardS
 import type { TicketLine, TicketWithItems } from '@/types/ticket'
 
 import { forgetReceivedRounds, printReceivedRounds, writeOwnUnits } from '.'
-import { noteOwnChanges } from './own-changes'
 
 const aLine = (id: string, quantity: number, what = id): TicketLine =>
-  ({ id, item_id: what, variation_id: null, note: null, modifiers: [], quantity }) as never
+  ({ id, item_id: what, item_name: what, variation_id: null, note: null, modifiers: [], quantity }) as never
 
 const aTicket = (id: string, ...items: TicketLine[]): TicketWithItems => ({ id, items }) as never
 
@@ -36,8 +35,8 @@ async function read(...tickets: TicketWithItems[]) {
       return true
     },
     (changes) => {
-      for (const { now, quantity } of changes)
-        told.push(now ? `${quantity}: ${now.note}` : `${quantity} less`)
+      for (const { before, now, quantity } of changes)
+        told.push(now ? `${quantity}: ${now.note}` : `${quantity} ${before.line?.item_name} less`)
     },
   )
   await Promise.all(written)
@@ -50,7 +49,10 @@ beforeEach(() => {
 })
 
 /** The app's memory is gone, the device's file is not. */
-const restart = () => resetAccountStores()
+function restart() {
+  resetAccountStores()
+  useLocalTicketPrintGuardStore.setState({ localTicketMap: {}, localUnits: {} })
+}
 
 test('what was there is left alone; what is added is printed once, also after a restart', async () => {
   expect(await read(aTicket('A', aLine('a1', 2)))).toEqual([])
@@ -152,20 +154,35 @@ test('a ticket of now is no older than the first look, whichever of two clocks i
   expect(tickets.map((time, index) => between(Date.parse(time), firstLooks[index]!))).toEqual([0, 0, 0])
 })
 
-test('what others change and take back is told each time, also of a dish that was saved here as it was', async () => {
+test('what is changed and taken back is told each time, and by its name after a restart', async () => {
   const line = aLine('a1', 2)
   await read(aTicket('A', line))
-  noteOwnChanges({ items: [line, aLine('a2', 1)] } as never, [line] as never)
   await read(aTicket('A', aLine('a1', 3)))
   await read(aTicket('A', line))
-  expect(told).toEqual(['1 less'])
+  expect(told).toEqual(['1 a1 less'])
   await read(aTicket('A', { ...line, note: 'NO PEANUTS' }))
   expect(told).toEqual(['2: NO PEANUTS'])
   await read(aTicket('A', line))
   expect(told).toEqual(['2: null'])
 
-  noteOwnChanges({ items: [aLine('a1', 1)] } as never, [line] as never)
-  await read(aTicket('A', aLine('a1', 1)))
+  const added = aLine('a2', 1, 'chips')
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a2: 1 })
+  await writeTransaction(writeOwnUnits({ id: 'A', locationId: location, items: [line, added] }))
+  restart()
+  await read(aTicket('A'))
+  expect(told).toEqual(['2 a1 less', '1 chips less'])
+})
+
+test('what is taken off is told as soon as it is known that it has not moved to a closed ticket', async () => {
+  const other = aTicket('B', aLine('b1', 1))
+  await read(aTicket('A', aLine('a1', 3), aLine('a2', 1)), other)
+  // The other one cannot be read.
+  for (const _ of [1, 2]) await read(aTicket('A', aLine('a1', 2)))
+  expect(told).toEqual([])
+  restart()
+  await read(aTicket('A', aLine('a1', 2)), other)
+  expect(told).toEqual(['1 a1 less', '1 a2 less'])
+  await read(aTicket('A', aLine('a1', 2)), other)
   expect(told).toEqual([])
 })
 
@@ -209,7 +226,6 @@ test('what was printed here before the register was killed is not printed again,
   useLocalTicketPrintGuardStore.getState().addLocalTicketId('A', { a1: 1, a2: 1 })
   await writeTransaction(writeOwnUnits(save))
   restart()
-  useLocalTicketPrintGuardStore.setState({ localTicketMap: {}, localUnits: {} })
   expect(await read(aTicket('A', aLine('a1', 5), aLine('a2', 1)))).toEqual(['A: 2 a1'])
 })
 
@@ -228,7 +244,7 @@ test('what others change of a dish that was just printed here is told, though no
     ...[aTicket('B', aLine('b1', 1)), aTicket('C', splitOff)],
   ]
   expect(await read(...changed)).toEqual([])
-  expect(told).toEqual(['2: NO PEANUTS', '1 less'])
+  expect(told).toEqual(['2: NO PEANUTS', '1 a2 less'])
   await read(...changed)
   expect(told).toEqual([])
 })

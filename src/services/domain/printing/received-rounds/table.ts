@@ -1,6 +1,8 @@
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { TicketLine } from '@/types/ticket'
+import { parseJsonRecord } from '@/utils/json'
 
 import type { KnownLine } from './find-rounds'
 
@@ -26,6 +28,7 @@ interface LineRow {
   what: string
   quantity: number
   is_open: number
+  line: string | null
 }
 
 export async function readKnown(): Promise<{ starts: Starts; lines: KnownLine[] }> {
@@ -35,23 +38,24 @@ export async function readKnown(): Promise<{ starts: Starts; lines: KnownLine[] 
     starts: new Map(rows.filter(isStart).map(({ ticket_id, quantity }) => [ticket_id, quantity])),
     lines: rows
       .filter((row) => !isStart(row))
-      .map(({ id, ticket_id, what, quantity, is_open }) => ({
+      .map(({ id, ticket_id, what, quantity, is_open, line }) => ({
         id,
         ticketId: ticket_id,
         what,
         quantity,
         isOpen: is_open === 1,
+        line: (parseJsonRecord(line) as TicketLine | null) ?? undefined,
       })),
   }
 }
 
 export async function writeKnown(tx: SqliteConnection, lines: readonly KnownLine[]): Promise<void> {
   const seenAt = new Date().toISOString()
-  for (const { id, ticketId, what, quantity, isOpen } of lines) {
+  for (const { id, ticketId, what, quantity, isOpen, line } of lines) {
     await tx.run(
-      `INSERT OR REPLACE INTO received_lines (id, ticket_id, what, quantity, seen_at, is_open)
-       VALUES (?, ?, ?, ?, ?, ?)`,
-      [id, ticketId, what, quantity, seenAt, isOpen ? 1 : 0],
+      `INSERT OR REPLACE INTO received_lines (id, ticket_id, what, quantity, seen_at, is_open, line)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [id, ticketId, what, quantity, seenAt, isOpen ? 1 : 0, line ? JSON.stringify(line) : null],
     )
   }
 }

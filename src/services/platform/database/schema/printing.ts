@@ -47,6 +47,8 @@ export const printingTables: Table[] = [
       quantity: 'NUMERIC NOT NULL',
       seen_at: 'TEXT NOT NULL',
       is_open: 'INTEGER NOT NULL DEFAULT 0',
+      // JSON, as it was read
+      line: 'TEXT',
     },
   },
 ]
