@@ -6,12 +6,12 @@ function aSignal() {
   return { given, give }
 }
 
-/** The answers to requests for this table or "rpc/…" are on their way from `whenAsked` until `release`. */
+/** The answers to requests for this table, "rpc/…" or "otp" are on their way from `whenAsked` until `release`. */
 export function holdAnswers(table: string) {
   const [asked, released] = [aSignal(), aSignal()]
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
     const answer = await realFetch(address, request)
-    if (new URL(String(address)).pathname === `/rest/v1/${table}`) {
+    if (new URL(String(address)).pathname.endsWith(`/v1/${table}`)) {
       asked.give()
       await released.given
     }

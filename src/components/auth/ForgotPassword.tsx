@@ -2,6 +2,7 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 
 import { Column } from '@/components/ui/layout'
+import { useIsShown } from '@/hooks/useIsShown'
 import { showToast } from '@/services/domain/app-functions'
 import { requestCode } from '@/services/domain/auth/mailed-codes'
 import { messageOf } from '@/utils/errors'
@@ -18,6 +19,7 @@ export function ForgotPassword({ email: givenEmail }: { email?: string }) {
   const field = useCheckedField(validateInput, givenEmail)
   const email = field.value
   const [isBusy, setBusy] = useState(false)
+  const isShown = useIsShown()
 
   const send = async () => {
     if (isBusy || !field.validate()) return
@@ -25,7 +27,7 @@ export function ForgotPassword({ email: givenEmail }: { email?: string }) {
     try {
       await requestCode(email)
       showToast('A verification code has been sent to your email address.')
-      router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'recovery' } })
+      if (isShown()) router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'recovery' } })
     } catch (failure) {
       console.warn('OTP Error:', messageOf(failure))
       field.setError(explainRequestFailure(failure))

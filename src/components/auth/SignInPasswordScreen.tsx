@@ -5,6 +5,7 @@ import { ThemedText } from '@/components/ui/ThemedText'
 import { SPACE } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
 import { useAuthLayout } from '@/hooks/layout/useAuthLayout'
+import { useIsShown } from '@/hooks/useIsShown'
 import { normalizeEmail, resumeSignUp } from '@/services/domain/auth/accounts'
 import { codeOf } from '@/utils/errors'
 
@@ -24,6 +25,7 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
   const field = useSignInField(validatePassword)
   const { isBusy, value: password } = field
   const isBlank = !password.trim()
+  const isShown = useIsShown()
 
   const changeEmail = () => router.dismissTo({ pathname: '/(no-auth)/sign-in', params: { email } })
   /** An address whose sign-up code was never entered goes on where it stopped. */
@@ -34,7 +36,7 @@ export function SignInPasswordScreen({ email = '' }: { email?: string }) {
       if (codeOf(failure) !== 'email_not_confirmed') throw failure
       const address = normalizeEmail(email)
       await resumeSignUp(address, password)
-      router.push({ pathname: '/(no-auth)/otp', params: { email: address, type: 'signup' } })
+      if (isShown()) router.push({ pathname: '/(no-auth)/otp', params: { email: address, type: 'signup' } })
     }
   }
   const submit = () => {

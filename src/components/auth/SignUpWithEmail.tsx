@@ -2,6 +2,7 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
+import { useIsShown } from '@/hooks/useIsShown'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import {
   normalizeEmail,
@@ -25,6 +26,7 @@ export function SignUpWithEmail() {
   const fields = { email: useCheckedField(validateEmail), password: useCheckedField(validatePassword) }
   const [isAgreed, setAgreed] = useState(false)
   const [isSending, setSending] = useState(false)
+  const isShown = useIsShown()
   const [takenEmail, setTakenEmail] = useState<string | null>(null)
   const isBusy = isLoading || isSending
   const isReady = isAgreed && isFilledIn(fields.email.value, fields.password.value)
@@ -34,7 +36,7 @@ export function SignUpWithEmail() {
       setTakenEmail(email)
       fields.email.setError('This email is already registered. Please sign in or reset your password.')
     } else if (registration === 'needs-code') {
-      router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'signup' } })
+      if (isShown()) router.push({ pathname: '/(no-auth)/otp', params: { email, type: 'signup' } })
     } else if (registration === 'signed-in') {
       showToast('Your account has been created successfully!')
     } else {

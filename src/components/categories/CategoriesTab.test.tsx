@@ -3,6 +3,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { syncPendingCatalogMutations } from '@/services/sync/catalog-sync-service'
 import { useAppStore } from '@/store/useAppStore'
+import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -203,4 +204,20 @@ test('an operator who may only read sees "View Only" and is refused every change
     await choose(action)
   expect(alerts().map(({ title }) => title)).toEqual(Array(7).fill('Access Restricted'))
   expect(screen.queryAllByRole('button', { name: /^(Save|Move|Cancel|Close)$/ }).length).toBe(0)
+})
+
+test('who has gone on meanwhile is told that a category was not deleted', async () => {
+  const shop = await openShop()
+  const category_id = await shop.add('pos_categories', 'Drinks')
+  await renderScreen(<CategoriesTab />)
+  await press(/^Drinks/)
+  await choose('Delete category')
+  await shop.add('pos_items', 'Soda', { category_id })
+  const { whenAsked, release } = holdAnswers('pos_categories')
+  await press('Delete')
+  await act(whenAsked)
+  await press('Go back')
+  release()
+  const { title, message } = await answerAlert()
+  expect([title, message]).toEqual(['Deletion Failed', expect.stringMatching(/^Drinks: /)])
 })

@@ -9,6 +9,7 @@ import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useCategory } from '@/hooks/queries/useCategories'
 import { useDeleteCategory, useUpdateCategory } from '@/hooks/queries/useCategoryWrites'
+import { useIsShown } from '@/hooks/useIsShown'
 import { handleBack } from '@/services/domain/app-functions'
 import { CategoryInUseError } from '@/services/domain/pos-service/category-changes'
 import { showAlert } from '@/services/platform/device/alert'
@@ -78,6 +79,7 @@ function EditForm({ category, parentId }: { category: Category; parentId?: strin
   const may = usePermissionGuard('inventory')
   const update = useUpdateCategory({ isQuiet: true })
   const deletion = useDeleteCategory({ isQuiet: true })
+  const isShown = useIsShown()
   const stored = valuesOf(category)
 
   const save = async (values: CategoryValues) =>
@@ -89,13 +91,10 @@ function EditForm({ category, parentId }: { category: Category; parentId?: strin
 
   async function remove() {
     if (!may('delete') || !(await confirm(DELETION))) return
-    deletion.mutate(category.id, {
-      onSuccess() {
-        announce('Category deleted successfully.')
-        handleBack()
-      },
-      onError: alertNotDeleted,
-    })
+    await deletion.mutateAsync(category.id).then(() => {
+      announce('Category deleted successfully.')
+      if (isShown()) handleBack()
+    }, alertNotDeleted)
   }
 
   return (

@@ -4,6 +4,7 @@ import { LibraryTab } from '@/components/sale/library/LibraryTab'
 import { teamService } from '@/services/domain/team-service'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { useAppStore } from '@/store/useAppStore'
+import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -134,6 +135,20 @@ test('an edit must change something, can clear the description, and shows at onc
   expect(await shop.read('pos_departments')).toMatchObject([{ name: 'Pub', description: null }])
   await press('Go back')
   await screen.findByRole('button', { name: /^Pub/ })
+})
+
+test('the question before a deletion names the assignments, also while the details are on their way', async () => {
+  const shop = await openShop()
+  await shop.add('pos_items', 'Beer', { department_id: await shop.add('pos_departments', 'Bar') })
+  await renderScreen(<DepartmentsTab />)
+  await screen.findByRole('button', { name: /^Bar, 1 item/ })
+  const { whenAsked, release } = holdAnswers('pos_items')
+  await press(/^Bar/)
+  await act(whenAsked)
+  await press('More')
+  await press('Delete department')
+  screen.getByText('Department has assignments')
+  release()
 })
 
 test('a failed deletion keeps the screen; a deleted department is listed only with the inactive ones', async () => {

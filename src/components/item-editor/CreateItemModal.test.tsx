@@ -4,6 +4,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
+import { scanInto } from '@test/scan-into'
 import { signInToShop, workAs } from '@test/shop'
 import { loseNextAnswer } from '@test/ticket-shop'
 import { fillOnTop, pressOnTop } from '@test/top-sheet'
@@ -159,6 +160,18 @@ test('a scan fills what is empty, and leaving then asks', async () => {
   expect(onClose).not.toHaveBeenCalled()
 })
 
+test('of two products scanned one after the other, the second is the one that is looked up', async () => {
+  await openShop()
+  await renderScreen(layer())
+  await screen.findByText('Per Item')
+  await act(async () => {
+    for (const barcode of ['1234567890123', '123456789012'])
+      appEvents.emit('BARCODE_SCANNED_EVENT', { barcode, type: 'ean13', target: 'create-item' })
+  })
+  await screen.findByDisplayValue('Sample Milk')
+  expect(textOf('Barcode (optional)')).toBe('123456789012')
+})
+
 test.each(['Item name', 'Price', 'Item description', null])(
   'an external scanner fills the barcode, though the focus is on "%s"',
   async (field) => {
@@ -166,12 +179,8 @@ test.each(['Item name', 'Price', 'Item description', null])(
     await renderScreen(layer())
     await fillTea()
     const before = field && textOf(field)
-    if (field) {
-      for (const key of '4006381333931') {
-        fireEvent.changeText(screen.getByLabelText(field), textOf(field) + key)
-      }
-      fireEvent(screen.getByLabelText(field), 'submitEditing', { nativeEvent: { text: '' } })
-    } else {
+    if (field) scanInto(field, '4006381333931')
+    else {
       const unseen = screen.getByTestId('hardware-scans')
       fireEvent(unseen, 'submitEditing', { nativeEvent: { text: '4006381333931' } })
     }

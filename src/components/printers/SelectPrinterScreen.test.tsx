@@ -1,5 +1,7 @@
 import { screen, waitFor } from '@testing-library/react-native'
 
+import { Text } from 'react-native'
+
 import { attachRadio } from '@test/bluetooth'
 import { answerAlert } from '@test/notices'
 import { press, renderScreen } from '@test/render-screen'
@@ -28,6 +30,20 @@ test('it lists what is there, and the one that is chosen is saved', async () => 
   await press(/^GP-58/)
   await waitFor(() => expect(router.back).toHaveBeenCalledTimes(1))
   expect(await ThermalPrinterService.getSavedPrinters()).toMatchObject([{ name: 'GP-58' }])
+})
+
+test('a printer that is connected after the screen was left closes no other one', async () => {
+  const printer = { address: 'AA:02', name: 'GP-58', bonded: true }
+  const { connect } = attachRadio([printer])
+  let answer = () => {}
+  connect.mockImplementationOnce(() => new Promise((resolve) => (answer = () => resolve(printer))))
+  const { router, rerender } = await renderScreen(<SelectPrinterScreen />)
+  await press(/^GP-58/)
+  await waitFor(() => expect(connect).toHaveBeenCalled())
+  rerender(<Text>Sale</Text>)
+  answer()
+  await screen.findByText('GP-58 is now connected and saved.')
+  expect(router.back).not.toHaveBeenCalled()
 })
 
 test('without a printer it says so', async () => {

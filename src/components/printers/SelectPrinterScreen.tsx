@@ -7,6 +7,7 @@ import { Waiting } from '@/components/ui/list/QueryView'
 import { Page, Screen } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
+import { useIsShown } from '@/hooks/useIsShown'
 import { handleBack } from '@/services/domain/app-functions'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { DetectedDevice } from '@/services/domain/printing/bluetooth/devices'
@@ -35,7 +36,8 @@ const testPrinter = ({ name, address }: DetectedDevice) =>
 /** The Bluetooth devices in reach, likely printers first. The one that is chosen is connected and saved. */
 export function SelectPrinterScreen() {
   const { devices, advice, isScanning, handleStartScan, ensureScanStopped } = useBluetoothScan()
-  const { handleConnectToDevice } = useNewPrinter(ensureScanStopped, handleBack)
+  const isShown = useIsShown()
+  const { handleConnectToDevice } = useNewPrinter(ensureScanStopped, () => isShown() && handleBack())
   const likelyFirst = [...devices].sort((a, b) => b.detectionScore - a.detectionScore)
 
   return (

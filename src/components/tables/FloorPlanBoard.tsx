@@ -6,7 +6,7 @@ import { QueryList } from '@/components/ui/list/QueryList'
 import { SPACE } from '@/constants/layout'
 import { useFloors } from '@/hooks/queries/useFloors'
 import { useTablesWithStatus } from '@/hooks/queries/useTables'
-import type { Floor, Table, TableWithStatus } from '@/types/table'
+import type { Floor, Table } from '@/types/table'
 
 import { Legend } from './board/Legend'
 import { TableSheet } from './board/TableSheet'
@@ -32,11 +32,13 @@ export function FloorPlanBoard({ onManage }: { onManage: () => void }) {
   const { data: floors = [] } = useFloors({ refetchInterval: POLL_MS })
   const query = useTablesWithStatus({ refetchInterval: POLL_MS })
   const [filter, setFilter] = useState(ALL)
-  const [selected, setSelected] = useState<TableWithStatus | null>(null)
+  const [selectedId, setSelectedId] = useState<string | null>(null)
   const room = useWindowDimensions().width - 2 * SPACE.lg
   const columns = Math.max(1, Math.floor(room / LEAST_TILE_WIDTH))
   const tables = query.data ?? []
   const hasTables = tables.length > 0
+  // As it is by now: its guests order on at other registers.
+  const selected = tables.find(({ id }) => id === selectedId)
 
   return (
     <>
@@ -53,7 +55,7 @@ export function FloorPlanBoard({ onManage }: { onManage: () => void }) {
         look="cards"
         numColumns={columns}
         header={hasTables ? <Legend tables={tables} /> : null}
-        renderRow={(table) => <TableTile table={table} onPress={() => setSelected(table)} />}
+        renderRow={(table) => <TableTile table={table} onPress={() => setSelectedId(table.id)} />}
         empty={
           hasTables
             ? { iconName: 'funnel-outline', title: 'No tables found on this floor filter.' }
@@ -66,7 +68,7 @@ export function FloorPlanBoard({ onManage }: { onManage: () => void }) {
               }
         }
       />
-      {selected && <TableSheet table={selected} onClose={() => setSelected(null)} />}
+      {selected && <TableSheet table={selected} onClose={() => setSelectedId(null)} />}
     </>
   )
 }

@@ -88,6 +88,17 @@ test('a table with two tickets shows what both owe, also of a ticket that anothe
   for (const text of ['Asha', 'Juma', /27,500/, /10,000/]) await screen.findByText(text)
 })
 
+test('the sheet of a table tells of the guests who have sat down since it was opened', async () => {
+  const table_id = await add('pos_tables', { name: 'T1' })
+  await renderScreen(<TableFloorManagement />)
+  await press(/^T1/)
+  await screen.findByText('4 seats · Available')
+  await add('saved_orders', { table_id, total_amount: 27500 })
+  await act(() => queryClient.refetchQueries({ queryKey: queryKeys.tables.all() }))
+  await screen.findByText('4 seats · Occupied')
+  await screen.findByText('Open order')
+})
+
 test('the sum of a merged ticket has the additive tax, on the tile and in its sheet', async () => {
   await add('pos_taxes', { name: 'Levy', rate: 10, collection_method: 'additive' })
   const table_id = await add('pos_tables', { name: 'T1' })

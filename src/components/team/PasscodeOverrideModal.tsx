@@ -1,5 +1,5 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
@@ -10,6 +10,7 @@ import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useIsShown } from '@/hooks/useIsShown'
 import { useTimeout } from '@/hooks/useTimeout'
 import { OWNER_RESERVED_PIN } from '@/services/domain/team-owner'
 import { tryPin } from '@/services/domain/team-service/pin-tries'
@@ -56,14 +57,7 @@ function PasscodePad({
   const [isFlashing, setFlashing] = useState(false)
   /** A code can be corrected, and sent again, while the one before is being checked. */
   const [checks, setChecks] = useState(0)
-  const isShown = useRef(false)
-
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   const submit = async () => {
     let refusal = invalidMessage
@@ -73,7 +67,7 @@ function PasscodePad({
       return false
     })
     // Whoever has closed the pad meanwhile no longer wants the step that it protects.
-    if (!isShown.current) return
+    if (!isShown()) return
     setChecks((running) => running - 1)
     code.clear()
     if (isValid) {

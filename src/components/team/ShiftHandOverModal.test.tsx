@@ -3,6 +3,8 @@ import { Text } from 'react-native'
 
 import { TabLayout } from '@/components/navigation/TabLayout'
 import { ticketService } from '@/services/domain/ticket-service'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
@@ -65,6 +67,24 @@ test('who was dismissed while the sheet was open takes over nothing', async () =
   expect((await answerAlert()).message).toBe('Ben is not on the team any more. Please choose somebody else.')
   await waitFor(() => expect(screen.queryAllByRole('radio', { name: 'Ben' }).length).toBe(0))
   expect(await shop.read('saved_orders', { assigned_to: ben.id })).toEqual([])
+})
+
+test('an order that stays with its waiter does so when another one comes in meanwhile', async () => {
+  const { shop, ada } = await adaHasOrders()
+  await renderScreen(<ShiftHandOverModal visible onClose={jest.fn()} />)
+  await press('Ben', 'radio')
+  await press(/Table 2/, 'checkbox')
+  await screen.findByRole('button', { name: 'Hand over 2 orders' })
+  const order = {
+    location_id: shop.locationId,
+    status: 'active',
+    ticket_name: 'Table 4',
+    assigned_to: ada.id,
+  }
+  await shop.add('saved_orders', order)
+  await act(() => queryClient.refetchQueries({ queryKey: queryKeys.tickets.lists() }))
+  expect(await screen.findByRole('checkbox', { name: /Table 4/ })).toBeChecked()
+  expect(screen.getByRole('checkbox', { name: /Table 2/ })).not.toBeChecked()
 })
 
 test('a manager may choose whose orders, which clears that member as the receiver', async () => {

@@ -149,6 +149,17 @@ test('a clean shift is safe to close, until a pull finds a sale without a cashie
   expect(router.back).toHaveBeenCalled()
 })
 
+test('"safe to close" does not outlast what is sold while the screen stays open', async () => {
+  const timers = jest.spyOn(globalThis, 'setInterval')
+  await hireEarlier()
+  await renderScreen(<ReconciliationScreen />)
+  await screen.findByText(SAFE)
+  await pay([{ reference: 'REF-1', amount: 2500 }])
+  act(() => timers.mock.calls.forEach(([check, delay]) => delay === 60_000 && check()))
+  expect(screen.getAllByText('All clear')).toHaveLength(3)
+  await screen.findByText('1 issue require attention before closing.')
+})
+
 test('it is not safe to close while a sale waits on this device', async () => {
   await workAs('cashier')
   await storeCardPaymentInfo({ reference: 'WAITS', amount: 4321, isOnline: false, isMoneyTaken: true })

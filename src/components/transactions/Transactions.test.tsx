@@ -1,5 +1,6 @@
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { assignPrinter } from '@test/assign-printer'
+import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { startPrinter } from '@test/printer'
@@ -10,6 +11,7 @@ import { aSoldLine, aTransaction, sellElsewhere } from '@test/transactions'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { addHours } from 'date-fns/addHours'
 import { subDays } from 'date-fns/subDays'
+import { Text } from 'react-native'
 
 import MomentDialog from '@/components/ui/form/MomentDialog'
 import { useUpdateTransaction } from '@/hooks/queries/useTransactionWrites'
@@ -281,6 +283,22 @@ describe('the info sheet', () => {
     })
     await backdateTo(subDays(new Date(), 1))
     expect(await answerAlert()).toMatchObject({ title: 'Update Failed' })
+    expect(customClose).not.toHaveBeenCalled()
+  })
+
+  test('a date that is stored after it was closed closes no other', async () => {
+    const [id] = await sellElsewhere(shop, {})
+    const payment = aTransaction({ id, created_at: new Date().toISOString() })
+    const customClose = jest.fn()
+    const { rerender } = await renderScreen(
+      <TransactionInfoSheet payment={payment} customClose={customClose} />,
+    )
+    const { whenAsked, release } = holdAnswers('payments')
+    await backdateTo(subDays(new Date(), 1))
+    await act(whenAsked)
+    rerender(<Text>Sale</Text>)
+    release()
+    expect(await answerAlert()).toMatchObject({ title: 'Date Updated' })
     expect(customClose).not.toHaveBeenCalled()
   })
 

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
+import { holdAnswers } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline, readOutbox } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -48,6 +49,20 @@ describe('the picker', () => {
     expect(await shop.read('pos_units', { name: 'Pound' })).toMatchObject([
       { id, precision: 3, is_system: false, user_id: shop.userId },
     ])
+  })
+
+  test('a unit that is stored after the picker was closed takes the place of no other', async () => {
+    await signInToShop()
+    const picker = { units: [], onSelectUnit: jest.fn(), onClose: jest.fn() }
+    const { rerender } = await renderScreen(<UnitSelectionModal visible {...picker} />)
+    await press('Create unit')
+    const { whenAsked, release } = holdAnswers('pos_units')
+    await press('Pound (lb)')
+    await act(whenAsked)
+    rerender(<UnitSelectionModal visible={false} {...picker} />)
+    release()
+    await screen.findByText('Unit created successfully')
+    expect(picker.onSelectUnit).not.toHaveBeenCalled()
   })
 
   test('refuses a name in use, and then stores another from a fresh form', async () => {

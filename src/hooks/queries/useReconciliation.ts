@@ -21,32 +21,40 @@ export interface Check<Row> {
   error: unknown
 }
 
-/** Nothing is kept: the answer of an hour ago must not say that it is safe to close. */
-function useCheck<Row>(name: string, list: (locationId: string | null) => Promise<Row[]>) {
+const RECHECK_MS = 60_000
+
+/** Nothing is kept, nor left standing: the answer of an hour ago must not say that it is safe to close. */
+function useCheck<Row>(
+  name: string,
+  list: (locationId: string | null) => Promise<Row[]>,
+  isRefreshing: boolean,
+) {
   const locationId = useCurrentLocation()?.id ?? null
-  const { data, error, isFetching, refetch } = useQuery({
+  const { data, error, isPending, isFetching, refetch } = useQuery({
     queryKey: [...queryKeys.reconciliation(name), locationId],
     queryFn: () => list(locationId),
     gcTime: 0,
     retry: false,
+    refetchInterval: RECHECK_MS,
   })
   const failure = isMissingView(error) ? 'unavailable' : 'error'
-  const status: Check<Row>['status'] = isFetching ? 'loading' : error ? failure : data ? 'ok' : 'loading'
+  const status: Check<Row>['status'] =
+    isPending || (isRefreshing && isFetching) ? 'loading' : error ? failure : 'ok'
   const rows = status === 'ok' && data ? data : []
   return { status, rows: rows.slice(0, ROWS_SHOWN), hasMore: rows.length > ROWS_SHOWN, error, refetch }
 }
 
 export function useReconciliation() {
-  const unsent = useCheck('unsent', listUnsentSales)
-  const unattributed = useCheck('unattributed', listUnattributedPayments)
-  const duplicates = useCheck('duplicates', listSuspectedDuplicates)
-  const drift = useCheck('drift', listInventoryDrift)
+  const [isRefreshing, setRefreshing] = useState(false)
+  const unsent = useCheck('unsent', listUnsentSales, isRefreshing)
+  const unattributed = useCheck('unattributed', listUnattributedPayments, isRefreshing)
+  const duplicates = useCheck('duplicates', listSuspectedDuplicates, isRefreshing)
+  const drift = useCheck('drift', listInventoryDrift, isRefreshing)
   // A silent register may well be switched off: that is no issue, and nobody could ever clear it.
-  const silent = useCheck('silent', listSilentRegisters)
+  const silent = useCheck('silent', listSilentRegisters, isRefreshing)
   const locationId = useCurrentLocation()?.id
   const isElsewhere = (register: { location_id: string | null }) =>
     Boolean(register.location_id) && register.location_id !== locationId
-  const [isRefreshing, setRefreshing] = useState(false)
   const checks = [unsent, unattributed, duplicates, drift]
   const issueCount = checks.reduce((sum, { rows }) => sum + rows.length, 0)
 

@@ -15,6 +15,7 @@ import { useRemoveCategory } from '@/hooks/queries/useCategoryWrites'
 import { usePreloadedUnits, useRefreshPreloadedData } from '@/hooks/queries/usePreloadedCatalog'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useIsInFront } from '@/hooks/useIsInFront'
+import { useIsShown } from '@/hooks/useIsShown'
 import type { ItemsFate } from '@/services/domain/pos-service/category-removal'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSetSearchQuery } from '@/store/useAppStore'
@@ -62,6 +63,7 @@ function Details({ kind, category: listed, onOpenSubcategory, onClose }: Details
   const setSearchQuery = useSetSearchQuery()
   const may = usePermissionGuard('inventory')
   const removal = useRemoveCategory()
+  const isShown = useIsShown()
   const [isAssigning, setAssigning] = useState(false)
   const edited = useEditedItem()
 
@@ -72,9 +74,9 @@ function Details({ kind, category: listed, onOpenSubcategory, onClose }: Details
   useBackAction(leave, useIsInFront())
 
   const remove = (fate: ItemsFate) =>
-    removal.mutate(
-      { id: category.id, fate },
-      { onSuccess: leave, onError: (error) => showAlert('Deletion Failed', reasonOf(error)) },
+    void removal.mutateAsync({ id: category.id, fate }).then(
+      () => isShown() && leave(),
+      (error) => showAlert('Deletion Failed', `${category.name}: ${reasonOf(error)}`),
     )
 
   return (

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
@@ -11,6 +11,7 @@ import { SearchBox } from '@/components/ui/list/SearchBox'
 import { Screen } from '@/components/ui/screen/Screen'
 import { Footer } from '@/components/ui/screen/SideDrawer'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useIsShown } from '@/hooks/useIsShown'
 import { showAlert } from '@/services/platform/device/alert'
 
 import type { Kind } from './kinds'
@@ -37,13 +38,7 @@ export function Assignment<Candidate extends { id: string }>(props: AssignmentPr
   const [isAssigning, setAssigning] = useState(false)
   const shown = useMemo(() => matching(candidates ?? [], search, kind), [candidates, search, kind])
   const { selected, isAllSelected, toggle, toggleAll } = useSelection(shown)
-
-  // It may be closed while it writes: the answer must not close what was opened since.
-  const isOpen = useRef(false)
-  useEffect(() => {
-    isOpen.current = true
-    return () => void (isOpen.current = false)
-  }, [])
+  const isShown = useIsShown()
 
   async function confirm() {
     if (!may('update')) return
@@ -56,7 +51,7 @@ export function Assignment<Candidate extends { id: string }>(props: AssignmentPr
     if (!isAssigned) return showAlert('Error', kind.failure)
     if (kind.success) showAlert('Success', kind.success(selected.size, target))
     onAssigned?.()
-    if (isOpen.current) onClose()
+    if (isShown()) onClose()
   }
 
   const title = `Assign ${kind.plural} to ${target}`

@@ -63,7 +63,11 @@ export function DepartmentActions({ department, details, onDeleted }: Department
         <ConfirmationDialog
           visible
           closesAtTap
-          {...deletionQuestion(department.name, details?.items.length ?? 0, details?.teamMembers.length ?? 0)}
+          {...deletionQuestion(
+            department.name,
+            details?.items.length ?? department.itemCount ?? 0,
+            details?.teamMembers.length ?? department.teamMemberCount ?? 0,
+          )}
           confirmText="Delete"
           confirmButtonStyle="destructive"
           onConfirm={confirmDeletion}

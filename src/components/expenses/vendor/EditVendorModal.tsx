@@ -4,6 +4,7 @@ import { Field } from '@/components/ui/form/Field'
 import { Label } from '@/components/ui/Label'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useDeleteVendor, useUpdateVendor } from '@/hooks/queries/useExpenseWrites'
+import { useIsShown } from '@/hooks/useIsShown'
 import type { Vendor } from '@/types/expense'
 
 import { OptionalSection, VendorForm, type VendorModalProps } from './VendorForm'
@@ -12,6 +13,7 @@ export function EditVendorModal({ vendor, ...frame }: VendorModalProps & { vendo
   const update = useUpdateVendor()
   const deletion = useDeleteVendor()
   const may = usePermissionGuard('pos')
+  const isShown = useIsShown()
 
   async function deleteVendor() {
     if (!may('delete')) return
@@ -23,7 +25,7 @@ export function EditVendorModal({ vendor, ...frame }: VendorModalProps & { vendo
     })
     if (!isSure) return
     await deletion.mutateAsync(vendor.id)
-    frame.onClose()
+    if (isShown()) frame.onClose()
   }
 
   return (

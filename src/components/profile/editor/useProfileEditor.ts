@@ -3,6 +3,7 @@ import { useForm } from 'react-hook-form'
 
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useWrite } from '@/hooks/queries/useWrite'
+import { useIsShown } from '@/hooks/useIsShown'
 import {
   type EditableProfile,
   logoAddressOf,
@@ -49,6 +50,7 @@ export function useProfileEditor(
   { announcesSave = true, onSaved }: EditorOptions = {},
 ) {
   const may = usePermissionGuard('settings')
+  const isShown = useIsShown()
   const form = useForm({ defaultValues: stored.details })
   const [logoPath, setLogoPath] = useState(stored.logoPath)
 
@@ -58,7 +60,9 @@ export function useProfileEditor(
     onDone(_, details) {
       form.reset(details, { keepValues: true })
       if (announcesSave) announce()
-      showAlert('Success', 'Profile updated successfully', [{ text: 'OK', onPress: onSaved }])
+      showAlert('Success', 'Profile updated successfully', [
+        { text: 'OK', onPress: () => isShown() && onSaved?.() },
+      ])
     },
     onFailed: tellFailure,
   })

@@ -15,8 +15,8 @@ import { Card, Row } from '@/components/ui/layout'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { RADIUS, TOUCH_SIZE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useToday } from '@/hooks/useNow'
 import { toDayText } from '@/services/domain/reports/presets'
-import { backendNow } from '@/services/platform/backend-clock'
 
 import { type PickedDays, withTappedDay } from './draft'
 
@@ -70,8 +70,8 @@ function Day({
 
 /** One month at a time, in which taps choose a range of days. */
 export function RangeCalendar(range: RangeCalendarProps) {
-  const [today] = useState(backendNow)
-  const [month, setMonth] = useState(today)
+  const today = useToday()
+  const [month, setMonth] = useState(() => new Date(today))
   const turn = (months: number) => setMonth((shown) => addMonths(shown, months))
   return (
     <Card gap="xs" padding="sm">

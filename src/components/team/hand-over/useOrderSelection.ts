@@ -1,30 +1,22 @@
-import { useState } from 'react'
-
+import { toggled } from '@/components/ui/form/choice'
 import { useOpenOrdersForMember } from '@/hooks/queries/useTickets'
+import { useFreshState } from '@/hooks/useFreshState'
 
 const NONE: readonly string[] = []
+const START = { untickedIds: NONE, handedIds: NONE }
 
-/** A member's open orders and which of them are ticked: all, whenever the member or the orders are others. */
+/** A member's open orders and which of them are ticked: all but those that were unticked, however often they are read. */
 export function useOrderSelection(giverId: string | null) {
   const query = useOpenOrdersForMember(giverId)
-  const [handed, setHanded] = useState({ giverId, ids: NONE })
-  const [unticked, setUnticked] = useState({ key: '', ids: NONE })
+  const [{ untickedIds, handedIds }, change] = useFreshState(giverId, START)
 
   // What is cached from an earlier time may be somebody else's by now.
   const isWaiting = query.isFetching && !query.isFetchedAfterMount
-  // Until the list is read again it still holds them, and another try must not move them again.
-  if (handed.giverId !== giverId) setHanded({ giverId, ids: NONE })
-  const handedIds = handed.ids
+  // Until the list is read again it still holds those that were handed over, and another try must not move them again.
   const orders = isWaiting ? [] : (query.data ?? []).filter(({ id }) => !handedIds.includes(id))
   const listedIds = orders.map(({ id }) => id)
-
-  // With those that were handed over: their leaving the list keeps the choice among the rest.
-  const key = `${giverId}::${[...listedIds, ...handedIds].sort().join()}`
-  if (unticked.key !== key) setUnticked({ key, ids: NONE })
-  const untickedIds = unticked.ids
   const selectedIds = listedIds.filter((id) => !untickedIds.includes(id))
   const isAllSelected = selectedIds.length === listedIds.length
-  const untick = (ids: readonly string[]) => setUnticked({ key, ids })
 
   return {
     query,
@@ -32,9 +24,9 @@ export function useOrderSelection(giverId: string | null) {
     orders,
     selectedIds,
     isAllSelected,
-    toggle: (id: string) =>
-      untick(untickedIds.includes(id) ? untickedIds.filter((other) => other !== id) : [...untickedIds, id]),
-    toggleAll: () => untick(isAllSelected ? listedIds : NONE),
-    noteHandedOver: (ids: readonly string[]) => setHanded({ giverId, ids: [...handedIds, ...ids] }),
+    toggle: (id: string) => change((held) => ({ ...held, untickedIds: toggled(held.untickedIds, id) })),
+    toggleAll: () => change((held) => ({ ...held, untickedIds: isAllSelected ? listedIds : NONE })),
+    noteHandedOver: (ids: readonly string[]) =>
+      change((held) => ({ ...held, handedIds: [...held.handedIds, ...ids] })),
   }
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { IconButton } from '@/components/ui/IconButton'
 import { useBackdateTransaction } from '@/hooks/queries/useTransactionWrites'
+import { useIsShown } from '@/hooks/useIsShown'
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TransactionRecord } from '@/types/transaction'
@@ -20,6 +21,7 @@ interface BackdateButtonProps {
 /** Asks, lets a date be chosen, and moves the sale there: out of the day whose money is counted against the reports. */
 export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonProps) {
   const backdate = useBackdateTransaction()
+  const isShown = useIsShown()
   const [step, setStep] = useState<'asking' | { minDate: Date } | null>(null)
   const bounds = step === 'asking' ? null : step
   const close = () => setStep(null)
@@ -35,7 +37,7 @@ export function BackdateButton({ payment, earliestAt, onDone }: BackdateButtonPr
       'Date Updated',
       `Transaction date has been updated to ${longDate(date)}. This change will be reflected in your reports and transaction history.`,
     )
-    onDone?.()
+    if (isShown()) onDone?.()
   }
 
   return (

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { FieldValues } from 'react-hook-form'
-import { StyleSheet } from 'react-native'
+import { StyleSheet, View } from 'react-native'
 
 import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
 import { Button } from '@/components/ui/Button'
@@ -53,7 +53,12 @@ export function FormSheet<Values extends FieldValues>({
 }: FormSheetProps<Values>) {
   const { save, close, mayLeave, isSaving, failure } = useFormFlow(flow)
   const header = { title, subtitle, onClose: close }
-  const body = scrolls ? <Page>{children}</Page> : children
+  // What is entered during a save would be lost as the form closes after it.
+  const body = (
+    <View style={[styles.body, isSaving && styles.frozen]}>
+      {scrolls ? <Page>{children}</Page> : children}
+    </View>
+  )
   const footer = (
     <Column gap="sm" style={styles.buttons}>
       {failure && <Notice tone="danger" text={failure} />}
@@ -110,5 +115,7 @@ export function FormSheet<Values extends FieldValues>({
 }
 
 const styles = StyleSheet.create({
+  body: { flexGrow: 1, flexShrink: 1 },
+  frozen: { pointerEvents: 'none' },
   buttons: { width: '100%', maxWidth: 728, alignSelf: 'center' },
 })

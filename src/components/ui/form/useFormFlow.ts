@@ -1,7 +1,9 @@
 import { useRef, useState } from 'react'
 import { type FieldErrors, type FieldValues, useFormState, type UseFormReturn } from 'react-hook-form'
+import { Keyboard } from 'react-native'
 
 import { confirm, type Question } from '@/components/ui/confirm'
+import { useIsShown } from '@/hooks/useIsShown'
 import { changesBetween, type Edit } from '@/utils/changes'
 import { reasonOf } from '@/utils/errors'
 
@@ -46,6 +48,7 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
   const step = useRef<'editing' | 'saving' | 'asking' | 'over'>('editing')
   const [isSaving, setSaving] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
+  const isShown = useIsShown()
 
   async function save() {
     if (step.current !== 'editing') return
@@ -55,6 +58,7 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
     let isSaved = false
     await form
       .handleSubmit(async (values) => {
+        Keyboard.dismiss()
         const opened = form.formState.defaultValues as Values
         isSaved =
           (await onSave(values, (toRecord) => changesBetween(toRecord(opened), toRecord(values)))) !== false
@@ -62,7 +66,7 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
       .catch((error: unknown) => setFailure(reasonOf(error)))
     step.current = isSaved ? 'over' : 'editing'
     setSaving(false)
-    if (isSaved) onSaved()
+    if (isSaved && isShown()) onSaved()
   }
 
   /** Not during a save: its outcome is about to be shown here. */

@@ -6,6 +6,7 @@ import { Waiting } from '@/components/ui/list/QueryView'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { GroupedUnitList } from '@/components/units/list/GroupedUnitList'
 import { groupStandardUnits, searchUnits, unitLabel } from '@/components/units/list/unit-groups'
+import { useIsShown } from '@/hooks/useIsShown'
 import type { SystemUnit } from '@/services/domain/pos-service/system-units'
 import type { Unit } from '@/types/catalog'
 import { reasonOf } from '@/utils/errors'
@@ -14,7 +15,6 @@ import { listMissingStandardUnits } from './new-unit'
 import { useStoreUnit } from './useStoreUnit'
 
 interface CreateUnitModalProps {
-  visible: boolean
   existingUnits: readonly Unit[]
   customLabel: string
   /** Given the stored row. */
@@ -23,9 +23,8 @@ interface CreateUnitModalProps {
   onClose: () => void
 }
 
-/** The standard units that the shop does not have yet. */
+/** The standard units that the shop does not have yet. Mounted only while it is open. */
 export function CreateUnitModal({
-  visible,
   existingUnits,
   customLabel,
   onSelectUnit,
@@ -36,17 +35,18 @@ export function CreateUnitModal({
   const { store, isStoring } = useStoreUnit((error) => `Failed to create unit: ${reasonOf(error)}`)
   // A ref, because the second tap of a double tap comes before the next drawing.
   const isTaking = useRef(false)
+  const isShown = useIsShown()
 
   async function take(standard: SystemUnit) {
     if (isTaking.current) return
     isTaking.current = true
     const unit = await store(standard)
     isTaking.current = false
-    if (unit) onSelectUnit(unit)
+    if (unit && isShown()) onSelectUnit(unit)
   }
 
   return (
-    <CenteredModalSheet visible={visible} size="compact" title="Create unit" showBackButton onClose={onClose}>
+    <CenteredModalSheet visible size="compact" title="Create unit" showBackButton onClose={onClose}>
       {isStoring ? (
         <Waiting text="Saving..." />
       ) : (

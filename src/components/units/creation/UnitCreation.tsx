@@ -40,14 +40,15 @@ export function UnitCreation({ host, step, onStep, existingUnits, onCreated }: U
   }
   return (
     <>
-      <CreateUnitModal
-        visible={step === 'standard'}
-        existingUnits={existingUnits}
-        customLabel={TEXTS[host].customLabel}
-        onSelectUnit={onCreated}
-        onCreateCustomUnit={() => onStep('custom')}
-        onClose={close}
-      />
+      {step === 'standard' && (
+        <CreateUnitModal
+          existingUnits={existingUnits}
+          customLabel={TEXTS[host].customLabel}
+          onSelectUnit={onCreated}
+          onCreateCustomUnit={() => onStep('custom')}
+          onClose={close}
+        />
+      )}
       {step === 'custom' &&
         (duplicate ? (
           <DuplicateUnitErrorModal duplicateUnitName={duplicate} onClose={close} />

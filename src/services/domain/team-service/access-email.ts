@@ -1,6 +1,7 @@
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { TeamMember } from '@/types/team'
 import { escapeHtml } from '@/utils/html'
 
@@ -19,10 +20,13 @@ const toHtml = (name: string, role: string, pin: string) => `
   <p style="font-size: 12px; color: #888888">If you didn’t expect this, please contact your manager.</p>
 </div>`
 
+const findOperatorId = () => useTeamStore.getState().currentTeamMember?.id
+
 /** Tells a member with an address the PIN, and whoever has hired the member how that went. Never throws. */
 export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<void> {
   if (!member.email) return
   const name = member.preferred_name || 'the member'
+  const hirerId = findOperatorId()
   const details = [
     member.preferred_name || 'there',
     member.job_role?.name || 'Team Member',
@@ -43,9 +47,10 @@ export async function sendTeamMemberAccessEmail(member: TeamMember): Promise<voi
   } catch (error) {
     console.error('[TeamService] Error sending team member access email:', error)
     // A toast would be gone before the PIN is written down.
+    const isHirerHere = findOperatorId() === hirerId
     showAlert(
       'PIN not sent',
-      `The PIN could not be mailed to ${member.email}. Please tell ${name} in person: ${member.pin_code}`,
+      `The PIN could not be mailed to ${member.email}. Please tell ${name} in person: ${isHirerHere ? member.pin_code : 'it stands under Team.'}`,
     )
   }
 }

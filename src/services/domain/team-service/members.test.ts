@@ -1,6 +1,7 @@
 import { backend } from '@test/backend'
 import { spoilNext } from '@test/online-orders'
 import { failNext, goOffline, goOnline, openShop, signInNewOwner } from '@test/owner-session'
+import { aMember } from '@test/team'
 import { until } from '@test/until'
 
 import { updateCurrentUserId } from '@/services/platform/database/engine'
@@ -10,6 +11,7 @@ import { alertQueue } from '@/services/platform/device/alert-queue'
 import { appEvents } from '@/services/platform/events'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
+import { useTeamStore } from '@/store/useTeamStore'
 
 import { isBusinessOwnerTeamMember } from '../team-owner'
 import type { NewTeamMember, TeamMemberChanges } from './members'
@@ -157,10 +159,15 @@ test('a member with an address is mailed the PIN', async () => {
   stop()
 })
 
-test('a PIN that could not be mailed is to be told in person', async () => {
+test.each([
+  { who: 'whoever has hired the member', help: '1111' },
+  { who: 'the next person at the register', help: 'it stands under Team.' },
+])('of a PIN that could not be mailed, $who is told "$help"', async ({ who, help }) => {
+  alertQueue.setState({ alerts: [] })
   spoilNext(/send-email/, 'refused')
   await hire('1111', { email: 'ada@example.com', preferred_name: 'Ada' })
+  if (who.startsWith('the next')) useTeamStore.getState().setCurrentTeamMember(aMember())
   await until(async () => alertQueue.getState().alerts.length > 0)
-  const message = 'The PIN could not be mailed to ada@example.com. Please tell Ada in person: 1111'
+  const message = `The PIN could not be mailed to ada@example.com. Please tell Ada in person: ${help}`
   expect(alertQueue.getState().alerts).toMatchObject([{ title: 'PIN not sent', message }])
 })

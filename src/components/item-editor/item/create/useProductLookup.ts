@@ -21,7 +21,9 @@ export function useProductLookup({ form, change, categories }: ItemEditor) {
     try {
       const { productInfo } = await lookupBarcodeInfo(code)
       const product = { ...productInfo, ...(isTyped && { category: undefined, imageUrl: undefined }) }
-      change(fillFromProduct(form.getValues(), product, categories.options))
+      const values = form.getValues()
+      // Another product may have been scanned meanwhile.
+      if (values.barcode === code) change(fillFromProduct(values, product, categories.options))
     } catch (error) {
       console.error('[CreateItemModal] Barcode lookup failed:', error)
     }

@@ -6,6 +6,7 @@ import { useSecondTapShield } from '@/components/ui/layers'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useDeleteItem } from '@/hooks/queries/useItemWrites'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useIsShown } from '@/hooks/useIsShown'
 import { useTimeout } from '@/hooks/useTimeout'
 import { showAlert } from '@/services/platform/device/alert'
 import { reasonOf } from '@/utils/errors'
@@ -31,6 +32,7 @@ export function DeleteItemButton({ itemId, isRoute, isSaving, onDeleted }: Delet
   const may = usePermissionGuard('inventory')
   const deletion = useDeleteItem()
   const { danger } = usePalette()
+  const isShown = useIsShown()
   const [isArmed, setArmed] = useState(false)
   useTimeout(() => setArmed(false), isArmed ? ARMED_MS : null)
   useSecondTapShield(isArmed)
@@ -45,7 +47,7 @@ export function DeleteItemButton({ itemId, isRoute, isSaving, onDeleted }: Delet
       return
     }
     if (isRoute) showAlert('Success', 'Item deleted successfully.')
-    onDeleted()
+    if (isShown()) onDeleted()
   }
 
   function press() {
