@@ -151,6 +151,12 @@ test.each<{ why: string; open: TicketWithItems[]; closed?: TicketWithItems[]; to
     ],
     told: ['C: 1 pilau, no peanuts'],
   },
+  {
+    why: 'its ticket is voided',
+    open: [before[1]!],
+    closed: [aTicket('A', [aLine('a1', 3, 'pilau'), aLine('a2', 1, 'chips')], { status: 'voided' })],
+    told: ['A: 3 pilau less', 'A: 1 chips less'],
+  },
 ])(
   'a dish that is changed between two looks is told where it is by then: $why',
   ({ open, closed = [], told }) => {

@@ -19,7 +19,7 @@ export interface KnownLine {
 
 /** Of a dish that was asked for before. */
 export interface DishChange {
-  /** The open one that it is on by now. */
+  /** The one that it is on by now, or was on when that was voided. */
   ticket: TicketWithItems
   before: KnownLine
   /** With another note or other options. Null when it was taken off, or some of it. */
@@ -127,8 +127,12 @@ function findFamilies(
 export function findRounds(
   known: KnownLines,
   open: readonly TicketWithItems[],
-  closed: readonly TicketWithItems[],
+  closedSince: readonly TicketWithItems[],
 ): { rounds: Round[]; changes: DishChange[] } {
+  // Nobody eats what is on a voided ticket.
+  const closed = closedSince.map((ticket) =>
+    isVoidedStatus(ticket.status) ? { ...ticket, items: [] } : ticket,
+  )
   const tickets = [...open, ...closed]
   const present = new Set(tickets.flatMap(({ items }) => items.map(({ id }) => id)))
   const familyOf = findFamilies(known, tickets, present)
@@ -173,7 +177,7 @@ export function findRounds(
   // What is left of a line that was paid in part keeps its id: that may be less than before, and new all the same.
   for (const ticket of open)
     ask(ticket, ({ id, quantity }) => (known.get(id)?.ticketId === ticket.id ? 0 : quantity))
-  for (const ticket of closed) if (!isVoidedStatus(ticket.status)) ask(ticket, addedTo)
+  for (const ticket of closed) ask(ticket, addedTo)
   const changes = open.flatMap((ticket) =>
     ticket.items.flatMap((line): DishChange[] => {
       const before = known.get(line.id) ?? known.get(line.origin_id ?? '')
@@ -189,7 +193,9 @@ export function findRounds(
     if (!before.isOpen || paidLately.has(before.what)) continue
     const family = familyOf(before.ticketId)
     const ticket =
-      open.find(({ id }) => id === before.ticketId) ?? open.find(({ id }) => familyOf(id) === family)
+      open.find(({ id }) => id === before.ticketId) ??
+      open.find(({ id }) => familyOf(id) === family) ??
+      closed.find(({ id, status }) => id === before.ticketId && isVoidedStatus(status))
     if (!ticket) continue
     const key = `${family} ${before.what}`
     const fewer = before.quantity - (quantities.get(before.id) ?? 0)

@@ -180,7 +180,7 @@ const roads = ['charged', 'sent and charged', 'sent, seen and charged']
 
 test.each(closings.flatMap(([how, close]) => roads.map((road) => ({ how, close, road }))))(
   'what is added without a network to a ticket that had been $how is cooked once: $road',
-  async ({ close, road }) => {
+  async ({ how, close, road }) => {
     await look()
     const line = { ...aLine(), id: randomUUID() }
     const hall = await openTicket({ ticketName: 'Hall', items: [line], createdAt: hoursAgo(2) })
@@ -188,6 +188,7 @@ test.each(closings.flatMap(([how, close]) => roads.map((road) => ({ how, close, 
     expect((await look()).sort()).toEqual(['Bar: 2', 'Hall: 2'])
     await close(hall.id, bar.id, line)
     expect(await look()).toEqual([])
+    expect(told.splice(0)).toEqual(how === 'voided' ? ['Hall: less 2'] : [])
 
     const items = [line, { ...aLine({ note: 'cold', quantity: 5 }), id: randomUUID() }]
     if (road !== 'charged') await tell(hall.id, items, 1).saved()
