@@ -19,3 +19,13 @@ export function holdAnswers(table: string) {
   })
   return { whenAsked: () => asked.given, release: released.give }
 }
+
+/** Writes are answered as ever, but nothing can be read from the backend until the function that this gives is called. */
+export function holdReads(): () => void {
+  const released = aSignal()
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    if (request?.method === 'GET' || String(address).includes('/rpc/sum_')) await released.given
+    return realFetch(address, request)
+  })
+  return released.give
+}

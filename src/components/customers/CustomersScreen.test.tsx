@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 import { FlashList } from '@shopify/flash-list'
 
+import { holdReads } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
@@ -54,6 +55,21 @@ test('a customer is created, searched, edited and shown with visits and spend', 
   await press('Update customer')
   await screen.findByText('neema@example.com')
   expect(await shop.read('customers')).toMatchObject([{ phone_number: '+254 722 915', total_visits: 1 }])
+})
+
+test('over a slow line, a new customer is listed before the list is read again', async () => {
+  await signInToShop()
+  await openTab()
+  await screen.findByText('No Customers Yet')
+  const release = holdReads()
+  await press('Create Customer')
+  await fill('First Name', 'Neema')
+  await fill('Last Name', 'Mushi')
+  await fill('Phone Number', '722 915')
+  await press('Create customer')
+  await answerAlert()
+  await screen.findByText('Neema Mushi')
+  act(release)
 })
 
 test('all customers are counted and found, also beyond the latest and of another location', async () => {

@@ -1,5 +1,6 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react-native'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
+import { holdReads } from '@test/held-answers'
 import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
@@ -41,6 +42,29 @@ test('an ingredient with a new unit is stored once at a lost answer, as last ent
   expect(await shop.read('pos_recipes')).toMatchObject([
     { name: 'Flour', cost: 25_000, quantity: 20, current_stock: 20, unit_id: units[0].id },
   ])
+})
+
+test('over a slow line, a new ingredient and its new stock show before the list is read again', async () => {
+  await signInToShop()
+  await renderScreen(<InventoryScreen />)
+  await screen.findByText('No Ingredients Yet')
+  fireEvent.press(screen.getAllByRole('button', { name: 'Create Ingredient' }).at(-1)!)
+  await fill('Ingredient Name', 'Flour')
+  await fill('Total Cost', '2500')
+  await fill('Quantity', '10')
+  await press('Unit, Select unit')
+  await press('Create unit')
+  await press('Pound (lb)')
+  await screen.findByText(/^Cost per lb/)
+  const release = holdReads()
+  await press('Create')
+  await screen.findByText('Stock: 10 lb')
+  await press('Adjust')
+  await press('Remove Stock', 'tab')
+  await fill('Quantity', '4')
+  await press('Save')
+  await screen.findByText('Stock: 6 lb')
+  act(release)
 })
 
 test("the stock moves once at a lost answer, and on top of another device's move", async () => {

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { aBigSnapshot } from '@test/catalog'
+import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, resize } from '@test/render-screen'
@@ -134,7 +135,11 @@ test('items that were deactivated are found, and are for sale again', async () =
   await expectListed('Cola')
   await press('Deactivated', 'tab')
   await expectListed('Tea')
+  const line = holdAnswers('pos_items')
   await press('Activate Tea')
+  await line.whenAsked()
+  expect(screen.getByRole('button', { name: 'Activate Tea', busy: true })).toBeTruthy()
+  line.release()
   await screen.findByText('No Deactivated Items')
   await press('For sale', 'tab')
   await expectListed('Cola', 'Tea')

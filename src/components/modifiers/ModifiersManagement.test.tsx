@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react-native'
 
+import { holdReads } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
@@ -71,6 +72,20 @@ test('a create without an answer is not sent again by itself', async () => {
   await failNext(shop.userId, 'POST', 'pos_modifier_groups', 'drop')
   await press('Create group')
   expect(await screen.findByText('Failed to create modifier group')).toBeTruthy()
+})
+
+test('over a slow line, what was made or deleted shows before the list is read again', async () => {
+  await signInToShop()
+  await renderScreen(<ModifiersManagement />)
+  await screen.findByText('No modifiers yet')
+  const release = holdReads()
+  await enterMilk()
+  await press('Create group')
+  await screen.findByText('Milk')
+  await press('Delete Milk')
+  await press('Delete')
+  await screen.findByText('No modifiers yet')
+  act(release)
 })
 
 test('nameless options are dropped, and a maximum of 0 is no limit', () => {

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem, aVariation } from '@test/catalog'
+import { holdReads } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
@@ -31,6 +32,21 @@ test('a tax is made once at a double tap, and the cart follows it at once', asyn
   await press('Deactivate')
   await screen.findByText('No taxes created yet.')
   await waitFor(() => expect(cart.getState().total).toBe(100))
+})
+
+test('over a slow line, what was saved shows before it is read again', async () => {
+  await signInToShop()
+  await renderScreen(<TaxesScreen />)
+  await screen.findByText('No taxes created yet.')
+  const release = holdReads()
+  await press('Create')
+  await fill('Tax name', 'Levy')
+  await fill('Percentage (%)', '5')
+  await press('Save')
+  await screen.findByText('Additive · All items')
+  await press('Deactivate')
+  await screen.findByText('No taxes created yet.')
+  act(release)
 })
 
 test('saved again after a lost answer, a tax is stored once, as last entered', async () => {

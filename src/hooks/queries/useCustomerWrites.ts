@@ -4,6 +4,7 @@ import type { CustomerFields, CustomerRow } from '@/services/domain/customer-ser
 import { updatePaymentRecord } from '@/services/domain/payments/payment-changes'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
+import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Edit } from '@/utils/changes'
 import { isGone, messageOf } from '@/utils/errors'
@@ -14,6 +15,13 @@ const refresh = [queryKeys.customers.lists()]
 const NOT_SAVED = 'Failed to save customer data'
 const onFailed = (error: Error) => showAlert('Error', isGone(error) ? messageOf(error) : NOT_SAVED)
 
+/** The directory is read again after it: whoever doesn't see the new customer there makes a second card. */
+const showInDirectory = (customer: CustomerRow) =>
+  queryClient.setQueriesData<CustomerRow[]>(
+    { queryKey: queryKeys.customers.lists(), predicate: ({ queryKey }) => 'online' in Object(queryKey[2]) },
+    (rows) => rows && [customer, ...rows.filter(({ id }) => id !== customer.id)],
+  )
+
 export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
   useWrite({
     write: async (fields: CustomerFields) => {
@@ -21,7 +29,10 @@ export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
       if (!customer) throw new Error('The customer could not be stored on this device')
       return customer
     },
-    onDone: (customer) => appEvents.emit('CUSTOMER_CREATED', customer),
+    onDone(customer) {
+      showInDirectory(customer)
+      appEvents.emit('CUSTOMER_CREATED', customer)
+    },
     refresh,
     onFailed: () => showAlert('Error', failure),
   })

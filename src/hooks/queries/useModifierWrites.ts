@@ -6,7 +6,9 @@ import {
 } from '@/services/domain/modifier-service/changes'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import type { ModifierGroup } from '@/types/modifier'
 
+import { dropFromLists, showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { modifiers } = queryKeys
@@ -18,12 +20,18 @@ const dropUnshown = () =>
     predicate: (query) => query.getObserversCount() === 0,
   })
 
-const afterChange = { onDone: dropUnshown, refresh: [modifiers.all()] }
+function show(group: ModifierGroup) {
+  dropUnshown()
+  showInLists(modifiers.lists(), group)
+}
+
+const refresh = [modifiers.all()]
 
 export const useCreateModifierGroup = () =>
   useWrite({
     write: createModifierGroup,
-    ...afterChange,
+    onDone: show,
+    refresh,
     success: 'Modifier group created',
     failure: 'Failed to create modifier group',
   })
@@ -32,9 +40,9 @@ export const useUpdateModifierGroup = () =>
   useWrite({
     write: ({ id, edit }: RecordEdit<typeof updateModifierGroup>) => updateModifierGroup(id, edit),
     isRepeatable: true,
-    ...afterChange,
+    refresh,
     onDone(group) {
-      dropUnshown()
+      show(group)
       queryClient.setQueryData(modifiers.detail(group.id), group)
     },
     success: 'Modifier group updated',
@@ -45,7 +53,11 @@ export const useDeleteModifierGroup = () =>
   useWrite({
     write: deleteModifierGroup,
     isRepeatable: true,
-    ...afterChange,
+    onDone(_, id) {
+      dropUnshown()
+      dropFromLists(modifiers.lists(), id)
+    },
+    refresh,
     success: 'Modifier group deleted',
     failure: 'Failed to delete modifier group',
   })
@@ -59,6 +71,7 @@ export const useSetItemModifierGroups = () =>
     }: Record<'groupIds' | 'loadedIds', string[]> & { itemId: string }) =>
       setItemModifierGroups(itemId, groupIds, loadedIds),
     isRepeatable: true,
-    ...afterChange,
+    onDone: dropUnshown,
+    refresh,
     failure: 'Failed to update item modifiers',
   })

@@ -5,12 +5,13 @@ import {
   createTax,
   getTaxes,
   getTaxItems,
+  readTaxCopies,
   type TaxInput,
   updateTax,
 } from '@/services/domain/tax-service'
 import { appEvents } from '@/services/platform/events'
 import { queryKeys } from '@/services/platform/query-keys'
-import { queryConfigs } from '@/services/platform/query-client'
+import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import type { Edit } from '@/utils/changes'
 
 import { useCatalogScope } from './catalog-list'
@@ -31,16 +32,32 @@ export function useTaxes(freshness?: { refetchOnMount: boolean }) {
   })
 }
 
+/** From this device's copies. Who doesn't see a new tax makes it again, and guests pay it twice. */
+async function showSaved<Saved>(saving: Promise<Saved>): Promise<Saved> {
+  const saved = await saving
+  try {
+    const [taxes, links] = await readTaxCopies()
+    queryClient.setQueriesData({ queryKey: queryKeys.taxes.lists() }, { taxes, links })
+  } catch (error) {
+    console.warn('The taxes are shown once they are read again:', error)
+  }
+  return saved
+}
+
 const afterChange = { refresh: [queryKeys.taxes.all()], onDone: () => appEvents.emit('TAXES_CHANGED') }
 
 /** `newId` is drawn once for an opened form: saved again, a new tax is stored once. */
 export const useSaveTax = (newId: string) =>
   useWrite({
     write: ({ id, input, edit }: { id?: string; input: TaxInput; edit: Edit<TaxInput> }) =>
-      id ? updateTax(id, edit) : createTax(input, newId),
+      showSaved(id ? updateTax(id, edit) : createTax(input, newId)),
     failure: 'Failed to save tax.',
     ...afterChange,
   })
 
 export const useArchiveTax = () =>
-  useWrite({ write: archiveTax, failure: 'Failed to deactivate tax.', ...afterChange })
+  useWrite({
+    write: (id: string) => showSaved(archiveTax(id)),
+    failure: 'Failed to deactivate tax.',
+    ...afterChange,
+  })

@@ -5,14 +5,12 @@ import { withoutNoise } from '@/utils/numbers'
 
 // Ingredients belong to the account as a whole, and live on the backend alone.
 
+const listed = `*, unit:pos_units(id, name, abbreviation), ${recipeComponents}` as const
+
 export async function listIngredients() {
   const userId = await requireUserId()
   const rows = await readAll(() =>
-    supabase
-      .from('pos_recipes')
-      .select(`*, unit:pos_units(id, name, abbreviation), ${recipeComponents}`)
-      .match({ user_id: userId, is_active: true })
-      .order('name'),
+    supabase.from('pos_recipes').select(listed).match({ user_id: userId, is_active: true }).order('name'),
   )
   return rows.map(withCost)
 }
@@ -21,12 +19,15 @@ export type Ingredient = Awaited<ReturnType<typeof listIngredients>>[number]
 
 type NewIngredient = Pick<Ingredient, 'id' | 'name' | 'description' | 'cost' | 'quantity' | 'unit_id'>
 
-/** Its stock starts at what was bought. Sent again under its id, it is stored once, as last entered. */
-export async function createIngredient(fields: NewIngredient): Promise<void> {
+/**
+ * Its stock starts at what was bought. Sent again under its id, it is stored once, as last entered: then only the list
+ * tells what it has become, and this gives nothing.
+ */
+export async function createIngredient(fields: NewIngredient): Promise<Ingredient | undefined> {
   const row = { ...fields, current_stock: fields.quantity, user_id: await requireUserId(), is_active: true }
   const recipes = () => supabase.from('pos_recipes')
-  const added = await recipes().upsert(row, { ignoreDuplicates: true }).select('id').throwOnError()
-  if (added.data.length > 0) return
+  const added = await recipes().upsert(row, { ignoreDuplicates: true }).select(listed).throwOnError()
+  if (added.data[0]) return withCost(added.data[0])
 
   // A stock that has moved since the first try stays.
   const { id, quantity } = fields
@@ -54,13 +55,14 @@ interface Adjustment {
   notes?: string
 }
 
+/** Gives what is there now. */
 export async function adjustIngredientStock({
   id,
   recipeId,
   type,
   quantity,
   notes,
-}: Adjustment): Promise<void> {
+}: Adjustment): Promise<number> {
   const { data } = await supabase
     .rpc('adjust_recipe_stock', {
       p_movement_id: id,
@@ -70,7 +72,8 @@ export async function adjustIngredientStock({
       p_notes: notes,
     })
     .throwOnError()
-  if ((data as { applied: boolean }).applied) return
+  const { applied, current_stock } = data as { applied: boolean; current_stock: number }
+  if (applied) return current_stock
   const first = await supabase
     .from('pos_recipe_stock_movements')
     .select('quantity, movement_type')
@@ -78,6 +81,7 @@ export async function adjustIngredientStock({
     .single()
     .throwOnError()
   if (first.data.quantity !== quantity || first.data.movement_type !== type) throw new AlreadyAdjusted()
+  return current_stock
 }
 
 /** The newest hundred, each with the stock that it left. */

@@ -1,6 +1,6 @@
 import { cacheRows, findLocationScope, generateUUID } from '@/services/domain/shared/catalog-copies'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
-import { getCurrentUserId, queryRecords } from '@/services/platform/database/records'
+import { queryRecords } from '@/services/platform/database/records'
 import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import type { Tax, TaxCollectionMethod, TaxItem } from '@/types/tax'
@@ -10,7 +10,7 @@ import { type CatalogScope, replaceCopies, toCondition, toFilters } from '@/serv
 import { changeRecord } from '@/services/domain/shared/change-record'
 import { fetchItemLinks } from '@/services/domain/shared/item-links'
 import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
-import { createWhole, preferFetched, readAll } from '@/services/domain/shared/backend-reads'
+import { createWhole, preferFetched, readAll, requireUserId } from '@/services/domain/shared/backend-reads'
 
 // Taxes and their items are told apart by location alone: the backend shows an owner nobody else's
 
@@ -113,15 +113,9 @@ export interface TaxInput {
   itemIds?: readonly string[]
 }
 
-async function findUserId(): Promise<string> {
-  const userId = (await supabase.auth.getUser()).data.user?.id ?? (await getCurrentUserId())
-  if (!userId) throw new Error('User not authenticated')
-  return userId
-}
-
 async function addTaxItems(taxId: string, { applyToAll, itemIds = [] }: TaxInput, created_at: string) {
   if (applyToAll || itemIds.length === 0) return []
-  const link = { tax_id: taxId, user_id: await findUserId(), location_id: findLocationScope(), created_at }
+  const link = { tax_id: taxId, user_id: await requireUserId(), location_id: findLocationScope(), created_at }
   const links = itemIds.map((item_id) => ({ ...link, id: generateUUID(), item_id }))
   await supabase.from('pos_tax_items').insert(links).throwOnError()
   return links
@@ -147,7 +141,7 @@ export async function createTax(input: TaxInput, id: string = generateUUID()): P
     ...toColumns(input),
     name: input.name.trim(),
     id,
-    user_id: await findUserId(),
+    user_id: await requireUserId(),
     location_id: findLocationScope(),
     created_at: now,
     updated_at: now,

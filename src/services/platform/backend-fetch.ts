@@ -9,7 +9,7 @@ const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
 const LONG_LIMIT_MS = 120_000
 /** The device has found out by then whether the backend is in reach. Asked again earlier, it would begin anew. */
-const LOOK_MS = 15_000
+const LOOK_MS = 20_000
 const SLOW_MS = 3000
 
 /**

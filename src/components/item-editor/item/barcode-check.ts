@@ -22,8 +22,10 @@ export async function mayUseBarcodes(
   const entered = drafts.flatMap(({ id, barcode }) =>
     barcode && !known.has(`${id} ${barcode}`) ? barcode : [],
   )
-  for (const code of new Set(entered.map(plainFormOf))) {
-    const owners = await listOwners(itemId, code, drafts)
+  const codes = [...new Set(entered.map(plainFormOf))]
+  const found = await Promise.all(codes.map((code) => listOwners(itemId, code, drafts)))
+  for (const [index, owners] of found.entries()) {
+    const code = codes[index]
     if (owners.length === 0) continue
     const isSure = await confirm({
       title: 'Barcode in use',

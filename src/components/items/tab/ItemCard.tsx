@@ -16,7 +16,7 @@ interface ItemCardProps {
   formatPrice: (amount: number) => string
   onEdit: (item: CatalogItem) => void
   /** For one that is deactivated. */
-  onActivate?: (item: CatalogItem) => void
+  onActivate?: (item: CatalogItem) => unknown
 }
 
 export const ItemCard = memo(function ItemCard(props: ItemCardProps) {

@@ -77,7 +77,7 @@ export function ItemList(props: ItemListProps) {
           canEdit={canEdit}
           formatPrice={formatPrice}
           onEdit={onEdit}
-          onActivate={areDeactivated ? activation.mutate : undefined}
+          onActivate={areDeactivated ? activation.mutateAsync : undefined}
         />
       )}
     />

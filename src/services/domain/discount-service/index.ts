@@ -116,7 +116,7 @@ export const discountService = {
   },
 
   async deleteDiscount(id: string): Promise<void> {
-    const own = { id, user_id: await confirmUserId() }
+    const own = { id, user_id: await requireUserId() }
     const changes = { is_active: false, updated_at: new Date().toISOString() }
     dataOf(await supabase.from('pos_discounts').update(changes).match(own), 'Error deleting discount:')
     // Until the next refresh of the catalog, it would still be given offline.

@@ -1,5 +1,6 @@
 import { LocationFallbackService } from '@/services/domain/location-fallback-service'
 import { supabase } from '@/services/platform/supabase'
+import { useLocationStore } from '@/store/useLocationStore'
 
 const locationsOf = (userId: string) => supabase.from('pos_locations').select('id').eq('user_id', userId)
 
@@ -10,6 +11,8 @@ const locationsOf = (userId: string) => supabase.from('pos_locations').select('i
  */
 export async function resolveValidLocationIdForUser(userId: string): Promise<string | null> {
   const currentId = LocationFallbackService.getCurrentLocationId()
+  // This device has read them: over a slow line, whoever saves would wait for one more answer.
+  if (useLocationStore.getState().locations.some(({ id }) => id === currentId)) return currentId
   if (currentId) {
     const { data } = await locationsOf(userId).eq('id', currentId).maybeSingle().throwOnError()
     if (data) return data.id

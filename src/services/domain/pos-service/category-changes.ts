@@ -120,20 +120,37 @@ export class CategoryInUseError extends Error {
 
 const exactly = { count: 'exact', head: true } as const
 
+type Count = PromiseLike<{ count: number | null; error: { message: string } | null }>
+
+async function countOf(counting: Count, what: string): Promise<number> {
+  const { count, error } = await counting
+  if (error) throw new Error(`Failed to check ${what}: ${error.message}`)
+  return count ?? 0
+}
+
+const countSubcategories = (id: string) =>
+  countOf(supabase.from('pos_categories').select('id', exactly).eq('parent_id', id), 'subcategories')
+
 export async function refuseWithSubcategories(id: string): Promise<void> {
-  const { count, error } = await supabase.from('pos_categories').select('id', exactly).eq('parent_id', id)
-  if (error) throw new Error(`Failed to check subcategories: ${error.message}`)
-  if (count) throw new CategoryInUseError(count, 'subcategories')
+  const subcategories = await countSubcategories(id)
+  if (subcategories) throw new CategoryInUseError(subcategories, 'subcategories')
+}
+
+/** Only after a look that has found it empty. */
+export async function deleteEmptyCategory(id: string): Promise<void> {
+  const { error } = await supabase.from('pos_categories').delete().eq('id', id)
+  if (error) throw new Error(`Failed to delete category: ${error.message}`)
+  await keepAcceptedDelete('pos_categories', id)
 }
 
 /** Items and subcategories count also when they are inactive. */
 export const deleteCategory = (id: string): Promise<void> =>
   logFailure('Error in deleteCategory:', async () => {
-    const items = await supabase.from('pos_items').select('id', exactly).eq('category_id', id)
-    if (items.error) throw new Error(`Failed to check category items: ${items.error.message}`)
-    if (items.count) throw new CategoryInUseError(items.count, 'items')
-    await refuseWithSubcategories(id)
-    const { error } = await supabase.from('pos_categories').delete().eq('id', id)
-    if (error) throw new Error(`Failed to delete category: ${error.message}`)
-    await keepAcceptedDelete('pos_categories', id)
+    const [items, subcategories] = await Promise.all([
+      countOf(supabase.from('pos_items').select('id', exactly).eq('category_id', id), 'category items'),
+      countSubcategories(id),
+    ])
+    if (items) throw new CategoryInUseError(items, 'items')
+    if (subcategories) throw new CategoryInUseError(subcategories, 'subcategories')
+    await deleteEmptyCategory(id)
   })

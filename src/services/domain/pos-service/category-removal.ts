@@ -3,7 +3,12 @@ import { supabase } from '@/services/platform/supabase'
 import { counted } from '@/utils/counted'
 import { RefusedError } from '@/utils/errors'
 
-import { CategoryInUseError, deleteCategory, refuseWithSubcategories } from './category-changes'
+import {
+  CategoryInUseError,
+  deleteCategory,
+  deleteEmptyCategory,
+  refuseWithSubcategories,
+} from './category-changes'
 import { deleteItem, softDeleteItemsBulk, updateItemCategoryBulk } from './item-changes'
 
 /**
@@ -35,8 +40,8 @@ async function deleteItems(ids: string[], onProgress?: (share: number) => void) 
  * can be run again. An item that was ever sold is deactivated where it would be deleted.
  */
 export async function removeCategory(id: string, fate: ItemsFate, onProgress?: (share: number) => void) {
-  await refuseWithSubcategories(id)
-  let items = await listItems(id)
+  let [items] = await Promise.all([listItems(id), refuseWithSubcategories(id)])
+  if (items.length === 0) return deleteEmptyCategory(id)
   const active = items.filter(({ is_active }) => is_active)
 
   if (fate.kind === 'none' && active.length > 0) throw new CategoryInUseError(active.length, 'items')

@@ -14,16 +14,16 @@ interface ItemChange {
   thrownAs?: string
 }
 
-/** On the backend, or offline through the outbox. True when the backend has the changes. */
+/** Of different items. On the backend, or offline through the outbox. True when the backend has the changes. */
 async function changeItems(changes: readonly ItemChange[]): Promise<boolean> {
   const updated_at = new Date().toISOString()
   const isOnline = await isDeviceOnline()
-  for (const { ids, fields, failure, thrownAs } of isOnline ? changes : []) {
-    await forIdsInTurn(ids, async (some) => {
+  const send = ({ ids, fields, failure, thrownAs }: ItemChange) =>
+    forIdsInTurn(ids, async (some) => {
       const update = supabase.from('pos_items').update({ ...fields, updated_at })
       dataOf(await update.in('id', some), failure, thrownAs)
     })
-  }
+  if (isOnline) await Promise.all(changes.map(send))
   await changeLocally(
     changes.map(({ ids, fields }) => ({ table: 'pos_items', ids, fields: { ...fields, updated_at } })),
     isOnline,

@@ -8,7 +8,7 @@ import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/s
 import { withTimeLimit } from '@/utils/time'
 
 import { type BarcodeMatch, findMatches, storedFormsOf } from './barcodes'
-import { attachRecipeMappingsToVariations } from './recipes'
+import { attachRecipeMappingsToVariations, fetchAllLinks, fetchLinksOfItem } from './recipes'
 
 export async function cacheItems(items: readonly { id: string }[], variations: readonly ItemVariation[]) {
   await cacheRows('pos_items', items)
@@ -36,6 +36,7 @@ interface ItemFilter {
 }
 
 async function fetchItems({ categoryId, includeInactive, locationId }: ItemFilter): Promise<CatalogItem[]> {
+  const links = fetchAllLinks()
   const { data, error } = await readAllPages(() => {
     let query = supabase.from('pos_items').select('*, pos_variations(*)')
     if (locationId) query = query.eq('location_id', locationId)
@@ -56,7 +57,7 @@ async function fetchItems({ categoryId, includeInactive, locationId }: ItemFilte
     .flatMap((item) => item.pos_variations as ItemVariation[])
     .filter(({ is_active }) => includeInactive || is_active)
   await cacheItems(items, variations)
-  return addVariations(items, await attachRecipeMappingsToVariations(variations))
+  return addVariations(items, await attachRecipeMappingsToVariations(variations, links))
 }
 
 async function readLocalItems(filter: ItemFilter): Promise<CatalogItem[]> {
@@ -109,6 +110,7 @@ export async function getItems(
 // One item
 
 async function fetchItem(id: string): Promise<CatalogItem | null> {
+  const links = fetchLinksOfItem(id)
   const { data, error } = await supabase
     .from('pos_items')
     .select('*, category:pos_categories(id, name, icon_name), variations:pos_variations(*)')
@@ -121,7 +123,7 @@ async function fetchItem(id: string): Promise<CatalogItem | null> {
   }
   const { variations, ...item } = data
   await cacheItems([item], variations as ItemVariation[])
-  return { ...item, variations: await attachRecipeMappingsToVariations(variations as ItemVariation[]) }
+  return { ...item, variations: await attachRecipeMappingsToVariations(variations as ItemVariation[], links) }
 }
 
 /** As this device holds it. */

@@ -1,5 +1,5 @@
 import { showAlert } from '@/services/platform/device/alert'
-import { idsPerRequest, readAllPages } from '@/services/platform/paged-read'
+import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { VariationRecipeLink } from '@/types/catalog'
 import type { Database } from '@/types/database'
@@ -86,21 +86,28 @@ export async function deleteVariationRecipe(id: string): Promise<void> {
   )
 }
 
-/**
- * Gives each variation its links. One read serves them all: a catalog has thousands of variations, and few
- * recipes. When it fails, the variations come back as they are.
- */
+// To be asked for beside the items, not after them: over a slow line that is half the wait
+
+export const fetchLinksOfItem = (itemId: string) =>
+  readAllPages(() =>
+    supabase
+      .from('pos_variation_recipes')
+      .select(`${linkWithRecipe}, variation:pos_variations!inner(item_id)`)
+      .eq('variation.item_id', itemId),
+  )
+
+/** One read serves a whole catalog: it has thousands of variations, and few recipes. */
+export const fetchAllLinks = () =>
+  readAllPages(() => supabase.from('pos_variation_recipes').select(linkWithRecipe))
+
+/** Gives each variation its links. When their read fails, the variations come back as they are. */
 export async function attachRecipeMappingsToVariations<
   Variation extends { id?: string; recipe_id?: string | null },
 >(
-  variations: readonly Variation[] = [],
+  variations: readonly Variation[],
+  fetching: ReturnType<typeof fetchAllLinks>,
 ): Promise<(Variation & { recipes?: VariationRecipeLink[]; recipe_id?: string | null })[]> {
-  const ids = variations.flatMap(({ id }) => id ?? [])
-  if (ids.length === 0) return [...variations]
-  const { data, error } = await readAllPages(() => {
-    const links = supabase.from('pos_variation_recipes').select(linkWithRecipe)
-    return ids.length > idsPerRequest ? links : links.in('variation_id', ids)
-  })
+  const { data, error } = await fetching
   if (error) {
     console.error('Error attaching variation recipe mappings:', error)
     return [...variations]

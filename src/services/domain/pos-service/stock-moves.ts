@@ -59,5 +59,6 @@ export async function moveStock(moves: readonly VariationMove[] = []): Promise<v
   await writeTransaction(async (tx) => {
     for (const move of moves) await bookMove(tx, move, new Date())
   })
-  await flushInventoryMovementsBestEffort()
+  // Kept by now: nobody waits for an answer.
+  void flushInventoryMovementsBestEffort()
 }

@@ -43,7 +43,7 @@ function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variati
 }
 
 /** All new rows of one request have the same columns: what one of them lacks is empty. */
-function withSameFields(entries: VariationEntry[]): VariationEntry[] {
+export function withSameFields(entries: VariationEntry[]): VariationEntry[] {
   const fields = new Set(entries.flatMap(Object.keys)) as Set<keyof VariationEntry>
   return entries.map(
     (entry) =>
@@ -115,13 +115,15 @@ async function changeHere(itemId: string, edit: ItemEdit, variations: VariationC
   }
 }
 
-async function changeRecipes(recipes: RecipeEdit[], isOnline: boolean) {
+export async function changeRecipes(recipes: RecipeEdit[], isOnline: boolean) {
   let trouble: unknown = isOnline ? null : NO_NETWORK
-  for (const { variationId, ...links } of isOnline ? recipes : []) {
-    await changeRecord('pos_variations', variationId, NO_EDIT, { pos_variation_recipes: links }).catch(
-      (error) => (trouble = error),
-    )
-  }
+  await Promise.all(
+    (isOnline ? recipes : []).map(({ variationId, ...links }) =>
+      changeRecord('pos_variations', variationId, NO_EDIT, { pos_variation_recipes: links }).catch(
+        (error) => (trouble = error),
+      ),
+    ),
+  )
   if (trouble && recipes.length > 0) tellRecipesNotSaved(trouble)
 }
 
@@ -140,8 +142,7 @@ export const updateItem = (itemId: string, edit: ItemEdit): Promise<CatalogItem 
     const moving = areGoodsAlone ? moveStock(edit.stockMoves) : null
     const [isSent] = await Promise.all([trySend(itemId, edit, variations), moving])
     await changeHere(itemId, edit, variations, isSent)
-    if (!moving) await moveStock(edit.stockMoves)
-    await changeRecipes(edit.recipes ?? [], isSent)
-    // Until the change is sent, the backend still answers the old item.
-    return isSent ? getItemById(itemId) : findLocalItem(itemId)
+    await Promise.all([moving ?? moveStock(edit.stockMoves), changeRecipes(edit.recipes ?? [], isSent)])
+    // This device knows it by now: over a slow line, the form would stay open for another answer.
+    return (await findLocalItem(itemId)) ?? getItemById(itemId)
   })

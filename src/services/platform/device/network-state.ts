@@ -21,6 +21,9 @@ NetInfo.configure({
   reachabilityUrl: `${settings.supabaseUrl}/auth/v1/settings`,
   reachabilityMethod: 'GET',
   reachabilityHeaders: { apikey: settings.supabaseAnonKey },
+  // As long as any request may take. A browser asks twice each time, and would never be online over a line on which
+  // everything else still works.
+  reachabilityRequestTimeout: 20_000,
   async reachabilityTest(response) {
     const look = readLook(response)
     const isNews = look.refusal !== refusal
