@@ -54,6 +54,8 @@ export interface TicketLine {
   is_new: boolean
   /** Only of one that was split off another, that one's. */
   origin_id?: string | null
+  /** Where it was ordered: its ticket may have moved since. */
+  location_id?: string | null
   departmentId: string | null
   departmentName: string | null
 }
@@ -85,6 +87,7 @@ export interface TicketLineInput {
   modifiers?: unknown
   is_new?: boolean | number | null
   origin_id?: string | null
+  location_id?: string | null
   item_name?: string | null
   name?: string | null
   variation_name?: string | null

@@ -107,6 +107,31 @@ describe('saving a ticket', () => {
     expect(await readTicket(id)).toMatchObject({ bill_print_count: 3, last_bill_printed_at: null })
   })
 
+  test('an open one of a deleted location goes to one that is there, a paid one stays', async () => {
+    const owner = (await signUpOwner()).client
+    const open = async (name: string, is_default = false) => {
+      const { data } = await owner.from('pos_locations').insert({ name, is_default }).select().single()
+      return data!.id
+    }
+    const [kiosk, market, grill] = [await open('Kiosk'), await open('Market'), await open('Grill', true)]
+    const saveAt = async (location_id: string, over: object = {}) => {
+      const ticket = { id: randomUUID(), location_id, ...over }
+      const { data } = await owner
+        .rpc('save_ticket_with_items', { p_ticket: ticket, p_items: [aLine()] as never })
+        .throwOnError()
+      return (data as unknown as Bundle).ticket
+    }
+    const held = await saveAt(kiosk)
+    await owner.from('saved_orders').update({ location_id: market }).eq('id', held.id).throwOnError()
+    await owner.from('pos_locations').update({ is_active: false }).eq('id', kiosk).throwOnError()
+
+    expect(await saveAt(kiosk)).toMatchObject({ location_id: grill })
+    expect(await saveAt(kiosk, { id: held.id })).toMatchObject({ location_id: market })
+    expect(await saveAt(kiosk, { status: 'completed' })).toMatchObject({ location_id: kiosk })
+    const inserted = await owner.from('saved_orders').insert({ location_id: kiosk }).select().throwOnError()
+    expect(inserted.data).toMatchObject([{ location_id: grill }])
+  })
+
   test('a ticket without an id is refused', async () => {
     const { error } = await client.rpc('save_ticket_with_items', { p_ticket: { id: 'local-1' } })
     expect(error?.code).toBe('22023')

@@ -60,8 +60,16 @@ export function CreateEditLocationModal({ location, onClose, onSuccess }: Create
       form.setError('nickname', { message: 'This nickname is already in use' }, { shouldFocus: true })
       return false
     }
+    const { loaded, changed } = edit(toFields)
+    // The first location may be named otherwise than its business.
+    const before = { ...loaded, name: location?.name }
     const saved = await saveLocation
-      .mutateAsync({ id, userId, fields: location ? null : toFields(values), edit: edit(toFields) })
+      .mutateAsync({
+        id,
+        userId,
+        fields: location ? null : toFields(values),
+        edit: { loaded: before, changed },
+      })
       .catch((error: unknown) => {
         if (isGone(error)) throw error
         return null

@@ -1,21 +1,26 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { anItem } from '@test/catalog'
-import { answerAlert } from '@test/notices'
+import { holdAnswers } from '@test/held-answers'
+import { alerts, answerAlert, toasts } from '@test/notices'
 import { failNext } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, TABLET } from '@test/render-screen'
-import { type Shop, signInToShop, workAs } from '@test/shop'
+import { hire, type Shop, signInToShop, workAs } from '@test/shop'
+import { ringUp, stockedLines } from '@test/soda-cart'
 import { pressOnTop } from '@test/top-sheet'
 
 import { MenuScreen } from '@/components/navigation/MenuScreen'
+import { LocationService } from '@/services/domain/location-service'
 import { teamService } from '@/services/domain/team-service'
 import { requestLocationSwitch } from '@/services/app/location-switch'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { Location } from '@/types/location'
 
+import { DeletedLocationNotice } from './DeletedLocationNotice'
 import { searchLocations } from './location-texts'
 
 let shop: Shop
@@ -83,14 +88,15 @@ describe('the switcher', () => {
     expect([currentId(), split().isActive]).toEqual([harbour, false])
   })
 
-  test('tells a manager of one location that only the owner could open another', async () => {
-    const { id } = await workAs('manager')
-    const move = { location_id: shop.locationId }
-    await shop.client.from('team_members').update(move).eq('id', id).throwOnError()
+  test('tells a manager of one location that others would have to open the register at another', async () => {
+    const currentTeamMember = { ...(await workAs('manager')), location_id: shop.locationId }
+    useTeamStore.setState({ currentTeamMember })
+    const { id } = await hire('staff', 'Ben')
+    await shop.client.from('team_members').update({ location_id: harbour }).eq('id', id).throwOnError()
     await teamService.getTeamMembers()
     await open('Switch Location')
     await press('Harbour')
-    expect((await answerAlert('Cancel')).title).toBe('Only the owner can sign in there')
+    expect((await answerAlert('Cancel')).title).toBe('You cannot sign in there')
     await isGone('Switching locations')
     expect(currentId()).toBe(shop.locationId)
   })
@@ -169,6 +175,7 @@ describe('the manager', () => {
 
     await failNext(shop.userId, 'PATCH', 'pos_locations')
     await press('Delete')
+    await isGone('Checking...')
     await pressOnTop('Delete')
     await waitFor(() =>
       expect(console.error).toHaveBeenCalledWith('Failed to delete location:', expect.anything()),
@@ -185,7 +192,10 @@ describe('the manager', () => {
     await shop.add('saved_orders', { ...ticket, ticket_name: 'Dock' })
     await open('Locations')
     await press(/^Harbour/)
+    const { release } = holdAnswers('tickets_with_team_info')
     await press('Delete')
+    await press('Checking...')
+    release()
     await screen.findByText(/^"Harbour" has 1 open ticket: Dock\. .* move them to "Market Street"\.$/)
     await press('Move tickets')
     await screen.findByText(/^Are you sure you want to delete "Harbour"/)
@@ -284,10 +294,37 @@ describe('the form', () => {
     await fill('Location business name', 'Olive Grill')
     await press('Save')
     expect(await answerAlert()).toEqual({ title: 'Success', message: 'Location updated successfully' })
+    expect(toasts()).toEqual([])
     expect(useLocationStore.getState().currentLocation).toMatchObject({
       name: 'Olive Grill',
       is_default: true,
     })
     await screen.findByText('Switch to this Location')
   })
+})
+
+test('a register whose location was deleted on another one asks to leave it, anew after each sale', async () => {
+  useLocationStore.setState({ locations: await LocationService.getLocations(shop.userId) })
+  const { cart } = await renderScreen(<DeletedLocationNotice />)
+  const sodas = await stockedLines(shop.userId)
+  ringUp(cart, sodas, 2000)
+  await shop.client
+    .from('pos_locations')
+    .update({ is_active: false })
+    .eq('id', shop.locationId)
+    .throwOnError()
+  await act(() => useLocationStore.getState().loadLocations(shop.userId))
+  const isAsked = () =>
+    expect(alerts()).toMatchObject([
+      { message: expect.stringMatching(/^"Market Street", .* open tickets are at "Olive Fish" now\./) },
+    ])
+
+  act(() => cart.getState().clearCart())
+  await waitFor(isAsked, { timeout: 5000 })
+  await answerAlert('Later')
+  ringUp(cart, sodas, 2000)
+  act(() => cart.getState().clearCart())
+  await waitFor(isAsked, { timeout: 5000 })
+  await answerAlert('Switch')
+  await waitFor(() => expect(currentId()).toBe(harbour))
 })

@@ -4,8 +4,12 @@ import { confirm } from '@/components/ui/confirm'
 import { useAuth } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { requestLocationSwitch } from '@/services/app/location-switch'
-import { hasStaffAt } from '@/services/domain/team-service/clock-gate'
-import { useIsLoadingLocations, useLoadLocations, useLocations } from '@/store/useLocationStore'
+import {
+  useIsLoadingLocations,
+  useLoadLocations,
+  useLocations,
+  useLocationStore,
+} from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 
 /** The owner's locations, read anew for each screen that opens with them. Offline the device's list stays. */
@@ -22,16 +26,22 @@ export function useFreshLocations() {
   }
 }
 
-/** A manager of another location could neither open the register there nor bring it back. */
-async function acceptsOwnersPin(locationId: string): Promise<boolean> {
-  if (useTeamStore.getState().isOwner() || (await hasStaffAt(locationId))) return true
-  return confirm({
-    title: 'Only the owner can sign in there',
+/** Whoever works at one location alone could neither open the register at another nor bring it back. */
+function mayComeBack(locationId: string): boolean {
+  const { isOwner, currentTeamMember } = useTeamStore.getState()
+  const workplace = currentTeamMember?.location_id
+  // The staff of a deleted location works at all others.
+  const isBound = useLocationStore.getState().locations.some(({ id }) => id === workplace)
+  return isOwner() || !isBound || workplace === locationId
+}
+
+const askToLeave = () =>
+  confirm({
+    title: 'You cannot sign in there',
     message:
-      "Nobody else works at this location. After the switch, the register opens only to the owner's PIN.",
+      "Your PIN opens registers of this location only. After the switch, this one opens to the owner's PIN and to that of whoever works there.",
     confirmText: 'Switch',
   })
-}
 
 const askToEmptyCart = () =>
   confirm({
@@ -46,6 +56,6 @@ export function useRequestSwitch() {
   const holdsTicket = usePOSCart((cart) => cart.currentTicketId !== null)
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
   return async (locationId: string) =>
-    (await acceptsOwnersPin(locationId)) &&
+    (mayComeBack(locationId) || (await askToLeave())) &&
     requestLocationSwitch({ locationId, holdsTicket, ...(hasLines && { askToEmptyCart }) })
 }

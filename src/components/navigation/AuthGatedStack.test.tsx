@@ -7,6 +7,8 @@ import { Text } from 'react-native'
 
 import { StartupTransitionProvider } from '@/components/startup/StartupTransitionProvider'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { createCart } from '@/services/domain/cart/cart-store'
 import { updateCurrentUserId } from '@/services/platform/database/engine'
 import { insertRecord } from '@/services/platform/database/records'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
@@ -32,11 +34,14 @@ const complete = {
 
 function open(userId: string | null = 'owner') {
   const auth = userId ? { user: { id: userId }, session: {} } : { user: null, session: null }
+  const cart = createCart()
   const Around = ({ children }: { children: ReactNode }) => (
     <AuthContext value={auth as AuthContextValue}>
       <QueryClientProvider client={queryClient}>
         <NetworkProvider>
-          <StartupTransitionProvider>{children}</StartupTransitionProvider>
+          <POSCartContext value={cart}>
+            <StartupTransitionProvider>{children}</StartupTransitionProvider>
+          </POSCartContext>
         </NetworkProvider>
       </QueryClientProvider>
     </AuthContext>

@@ -2,6 +2,7 @@ import { router, useSegments, type NativeStackNavigationOptions } from 'expo-rou
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, StyleSheet } from 'react-native'
 
+import { DeletedLocationNotice } from '@/components/locations/DeletedLocationNotice'
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { useAuth } from '@/hooks/useAuth'
@@ -54,6 +55,7 @@ export function AuthGatedStack() {
         <>
           {children}
           {!isWizardDue && <BackgroundOrderReceiver />}
+          {!isWizardDue && state.routes.at(-1)?.name === '(tabs)' && <DeletedLocationNotice />}
           {!isWizardDue && !state.routes.some(({ name }) => name === '(tabs)') && <LoneClockPad />}
         </>
       )}

@@ -1,9 +1,11 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 import { subDays } from 'date-fns/subDays'
 
+import { assignPrinter } from '@test/assign-printer'
 import { alerts, answerAlert } from '@test/notices'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { goOffline, goOnline } from '@test/owner-session'
+import { startPrinter } from '@test/printer'
 import { press, renderScreen, TABLET } from '@test/render-screen'
 import { hire, workAs } from '@test/shop'
 import { expectCards, expectGone, openCard, openRestaurant } from '@test/ticket-board'
@@ -235,13 +237,15 @@ describe('an online order', () => {
     expect(offered(BUTTONS)).toEqual([])
   })
 
-  test('that waited for hours says when it was placed', async () => {
+  test('that waited for hours says when it was placed, once on its card and once on its sheet', async () => {
     const shop = await openRestaurant()
     const created_at = new Date(Date.now() - 14 * 3_600_000).toISOString()
     await placeOnlineOrder(shop.userId, shop.ware, { created_at })
     await renderScreen(<TicketsScreen />)
     await press('1 Online', 'tab')
     await screen.findByText(/^Placed \w{3} \d+, \d\d:\d\d/)
+    await openCard('Fatma')
+    expect(screen.getAllByText(/^Placed/, { includeHiddenElements: true })).toHaveLength(2)
   })
 
   test('that was cancelled elsewhere is not taken up again by a list that is older', async () => {
@@ -254,6 +258,20 @@ describe('an online order', () => {
     })
     await screen.findByText('Status: Cancelled')
     expect(await readOnlineSale(id)).toMatchObject({ status: 'CANCELLED' })
+  })
+
+  test('that somebody converts by hand reaches the kitchen, once', async () => {
+    const printer = await startPrinter()
+    await assignPrinter(printer.record)
+    await openOrder()
+    for (const time of ['new', 'again']) {
+      if (time === 'again') await openCard('Fatma')
+      await press('Convert To Ticket')
+      expect(await answerAlert()).toMatchObject({ title: 'Ticket created' })
+      await waitFor(() => expect(printer.jobs).toHaveLength(1))
+    }
+    expect(printer.jobs[0]).toContain('Fatma')
+    await printer.switchOff()
   })
 
   test('warns of a failed payment, and becomes a completed ticket when the staff say so', async () => {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 
 import { useIsOnline } from '@/hooks/useIsOnline'
-import { createOnlineOrderIntake } from '@/services/app/online-order-intake'
+import { createOnlineOrderIntake, printConversion } from '@/services/app/online-order-intake'
 import { showToast } from '@/services/domain/app-functions'
 import { OnlineOrderMovedOn, onlineOrderService, whenPlaced } from '@/services/domain/online-order-service'
 import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
@@ -95,23 +95,6 @@ export function useUpdateOnlineOrderStatus() {
   })
 }
 
-export function useConvertOnlineOrderToTicket() {
-  const { ownerId, locationId, memberId } = useOrderScope()
-  return useWrite({
-    write: async (order: OnlineOrder) =>
-      onlineOrderService.convertOnlineOrderToTicket(order, {
-        businessOwnerId: required(ownerId),
-        locationId,
-        createdBy: memberId,
-        assignedTo: memberId,
-      }),
-    isRepeatable: true,
-    refresh: STALE_AFTER_CONVERSION,
-    // Another register has it, or it was cancelled.
-    onFailed: () => void queryClient.invalidateQueries({ queryKey: keys.all() }),
-  })
-}
-
 /** A toast for whoever is at the register, and a notification that stays. An alert would hold up the sale in hand. */
 const tellStaff =
   (event: string, outcome: string, describe: (order: OnlineOrder) => string) => (order: OnlineOrder) => {
@@ -121,6 +104,34 @@ const tellStaff =
     const channel = { category: 'online-order.received', channelId: 'online-order-received' } as const
     void dispatchAppNotification({ ...channel, eventKey: `online-order-${event}:${order.id}`, title, body })
   }
+
+const tellNotPrinted = tellStaff(
+  'not-printed',
+  'not printed',
+  ({ customer_name }) => `Tell the kitchen of the order of ${customer_name}.`,
+)
+
+export function useConvertOnlineOrderToTicket() {
+  const { ownerId, locationId, memberId, memberName } = useOrderScope()
+  return useWrite({
+    write: async (order: OnlineOrder) =>
+      onlineOrderService.convertOnlineOrderToTicket(order, {
+        businessOwnerId: required(ownerId),
+        locationId,
+        createdBy: memberId,
+        assignedTo: memberId,
+      }),
+    isRepeatable: true,
+    // No register prints a new order any more that somebody was quicker to convert, or of which others sell a part.
+    async onDone(conversion, order) {
+      if (order.status !== 'NEW' || conversion.alreadyConverted) return
+      if (!(await printConversion(order, conversion, memberName))) tellNotPrinted(order)
+    },
+    refresh: STALE_AFTER_CONVERSION,
+    // Another register has it, or it was cancelled.
+    onFailed: () => void queryClient.invalidateQueries({ queryKey: keys.all() }),
+  })
+}
 
 function listSellers({ sold_at }: OnlineOrder): string {
   const { locations } = useLocationStore.getState()
@@ -133,11 +144,7 @@ const createIntake = () =>
     onConverted() {
       for (const queryKey of STALE_AFTER_CONVERSION) void queryClient.invalidateQueries({ queryKey })
     },
-    onPrintFailed: tellStaff(
-      'not-printed',
-      'not printed',
-      ({ customer_name }) => `Tell the kitchen of the order of ${customer_name}.`,
-    ),
+    onPrintFailed: tellNotPrinted,
     onPaymentFailed: tellStaff(
       'not-paid',
       'not paid',

@@ -47,6 +47,22 @@ export const announceOnlineOrder = ({ id, customer_name, line_items, created_at 
     })),
   })
 
+/** False when somebody has to tell the kitchen. */
+export async function printConversion(
+  order: OnlineOrder,
+  { ticketId, ticketCode, printItems }: OnlineOrderConversion,
+  teamMemberName?: string | null,
+): Promise<boolean> {
+  try {
+    const context = { ticketId, ticketCode, teamMemberName }
+    await OnlineOrderAutoPrinter.printOnlineOrder(order, printItems, context)
+    return true
+  } catch (error) {
+    warn(order, error)
+    return false
+  }
+}
+
 /** Announces, converts and prints the new orders of the lists that it is given. */
 export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listeners }: IntakeListeners) {
   let latest: { orders: readonly OnlineOrder[]; register: IntakeRegister } | null = null
@@ -66,17 +82,6 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
       taken.delete(id)
       if (latest) void take(latest.orders, latest.register)
     }, ms)
-  }
-
-  async function print(order: OnlineOrder, conversion: OnlineOrderConversion, register: IntakeRegister) {
-    const { ticketId, ticketCode, printItems } = conversion
-    const context = { ticketId, ticketCode, teamMemberName: register.teamMemberName }
-    try {
-      await OnlineOrderAutoPrinter.printOnlineOrder(order, printItems, context)
-    } catch (error) {
-      warn(order, error)
-      onPrintFailed(order)
-    }
   }
 
   function handleFailure(order: OnlineOrder, error: unknown) {
@@ -106,7 +111,8 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
       })
       useLocalTicketPrintGuardStore.getState().addLocalTicketId(conversion.ticketId)
       onConverted()
-      if (!conversion.alreadyConverted) await print(order, conversion, register)
+      if (conversion.alreadyConverted) return
+      if (!(await printConversion(order, conversion, register.teamMemberName))) onPrintFailed(order)
     } catch (error) {
       handleFailure(order, error)
     }

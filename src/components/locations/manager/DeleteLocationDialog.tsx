@@ -1,4 +1,5 @@
 import { ConfirmationDialog } from '@/components/ui/ConfirmationDialog'
+import { useSecondTapShield } from '@/components/ui/layers'
 import { useDeleteLocation, useMoveOpenTickets, useOpenTicketNames } from '@/hooks/queries/useLocationWrites'
 import { useAuth } from '@/hooks/useAuth'
 import { useCurrentLocation, useCurrentPlaceName, useLocations } from '@/store/useLocationStore'
@@ -20,13 +21,15 @@ export function DeleteLocationDialog({ location, onClose }: { location: Location
   const placeHere = useCurrentPlaceName()
   const locations = useLocations()
   const name = location.nickname || placeNameOf(location, locations)
-  const { data: tickets = [], refetch } = useOpenTicketNames(location.id)
+  const { data: tickets = [], isLoading: isAsking, refetch } = useOpenTicketNames(location.id)
   const { mutate, isPending: deleting } = useDeleteLocation()
   const move = useMoveOpenTickets()
+  // The buttons of the two questions lie on the same spot.
+  useSecondTapShield(tickets.length > 0)
 
   function handleDeleteLocation() {
     // Somebody may have opened a ticket there meanwhile: the question then names it.
-    if (userId && !deleting)
+    if (userId && !deleting && !isAsking)
       mutate({ id: location.id, userId }, { onSuccess: onClose, onError: () => void refetch() })
   }
 
@@ -47,7 +50,7 @@ export function DeleteLocationDialog({ location, onClose }: { location: Location
       visible
       title="Delete Location"
       description={`Are you sure you want to delete "${name}"? This action cannot be undone and will remove all associated data.`}
-      confirmText={deleting ? 'Deleting...' : 'Delete'}
+      confirmText={deleting ? 'Deleting...' : isAsking ? 'Checking...' : 'Delete'}
       confirmButtonStyle="destructive"
       onConfirm={handleDeleteLocation}
       onCancel={onClose}

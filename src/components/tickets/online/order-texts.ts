@@ -26,8 +26,7 @@ export function listOrderFacts(order: OnlineOrder, now: number): string[] {
   const isDelivery = order.order_type === 'delivery'
   return [
     ['Order ID:', orderCodeOf(order)],
-    ['Placed', formatTimeAgo(order.created_at, now)],
-    ['', whenPlaced(order, now)],
+    ['', whenPlaced(order, now) ?? `Placed ${formatTimeAgo(order.created_at, now)}`],
     ['Status:', getOnlineStatusLook(order.status).label],
     ['Type:', isDelivery ? 'Delivery' : 'Pickup'],
     ['Phone:', order.customer_phone],

@@ -87,13 +87,21 @@ test('whoever signs in chooses among several locations, once', async () => {
 })
 
 test.each([
-  { why: 'a restored session goes on where it was', remember: () => market, loads: () => market },
-  { why: 'a location that is gone', remember: () => ({ ...market, id: userId }), loads: null },
-])('$why', async ({ remember, loads }) => {
+  { why: 'a restored session goes on where it was', remember: () => market, loads: () => market, told: [] },
+  {
+    why: 'a location that is gone',
+    remember: () => ({ ...market, id: userId, name: 'Kiosk' }),
+    loads: null,
+    told: [/^"Kiosk", .* Its open tickets are at "Harbour" now\.$/],
+  },
+])('$why', async ({ remember, loads, told }) => {
   locations().setCurrentLocation(remember())
   follow({ userId })
   await reach(loads ? 'loading-data' : 'select-location')
   expect(now().loadLocationId).toBe(loads?.().id ?? null)
+  const { alerts } = alertQueue.getState()
+  expect(alerts).toMatchObject(told.map((message) => ({ message: expect.stringMatching(message) })))
+  alertQueue.setState({ alerts: [] })
 })
 
 test('whoever signs in while the locations cannot be read is asked all the same', async () => {

@@ -246,14 +246,14 @@ export function createStartupMachine() {
       handledSignInVersion,
     })
     handledSignInVersion = signInVersion
-    if (mustChoose) {
-      set({ initState: 'select-location', loadLocationId: null })
-      return
+    if (mustChoose) set({ initState: 'select-location', loadLocationId: null })
+    else {
+      const location = known ?? (locations.length === 1 ? locations[0] : undefined)
+      if (location) setCurrentLocation(location)
+      // Without any, the load finds or makes one.
+      startLoad(location?.id ?? null)
     }
-    const location = known ?? (locations.length === 1 ? locations[0] : undefined)
-    if (location) setCurrentLocation(location)
-    // Without any, the load finds or makes one.
-    startLoad(location?.id ?? null)
+    if (remembered?.user_id === around.userId && !known && locations.length > 0) tellDeleted(remembered)
   }
 
   function selectLocation(location: Location): void {
@@ -353,17 +353,19 @@ export function createStartupMachine() {
     const known = locations.find(({ id }) => id === currentLocation?.id)
     if (known) return setCurrentLocation(known)
     decideLocation(currentLocation)
-    if (currentLocation) tellDeleted(currentLocation)
   }
 
   /** Nobody must sell at another location unawares. */
   function tellDeleted(deleted: Location): void {
     const { currentLocation: now, locations } = useLocationStore.getState()
     const nameOf = (location: Location) => placeNameOf(location, [...locations, deleted])
-    const place = now && now.id !== deleted.id ? ` The register is at "${nameOf(now)}" now.` : ''
+    const place =
+      now && now.id !== deleted.id
+        ? `The register is at "${nameOf(now)}" now.`
+        : `Its open tickets are at "${nameOf(locations[0]!)}" now.`
     showAlert(
       'Location Deleted',
-      `"${nameOf(deleted)}", where this register worked, was deleted on another one.${place}`,
+      `"${nameOf(deleted)}", where this register worked, was deleted on another one. ${place}`,
     )
   }
 

@@ -62,6 +62,17 @@ describe('the list', () => {
     await expect(list()).rejects.toThrow('Refused')
   })
 
+  test('has what waits at a location that is deleted', async () => {
+    const row = { user_id: shop.userId, name: 'Kiosk' }
+    const kiosk = (await supabase.from('pos_locations').insert(row).select('id').single().throwOnError()).data
+      .id
+    const at = { location_id: kiosk, created_at: '2019-01-02T10:00:00Z' }
+    for (const status of ['NEW', 'ACKNOWLEDGED', 'FULFILLED']) await anOrder({ ...at, status })
+    await supabase.from('pos_locations').update({ is_active: false }).eq('id', kiosk).throwOnError()
+    const list = await service.getOnlineOrders(shop.userId, shop.locationId, { dateTo: at.created_at })
+    expect(list.map(({ status }) => status).sort()).toEqual(['ACKNOWLEDGED', 'NEW'])
+  })
+
   test('makes sense of what the storefront left out or garbled', async () => {
     const line_items = [
       null,

@@ -58,10 +58,6 @@ export const hasNonOwnerTeamMembers = (): Promise<boolean> =>
     return (await getAllTeamMembers()).some(isActiveNonOwnerTeamMember)
   })
 
-/** Whether anybody but the owner could open a register there. */
-export const hasStaffAt = async (locationId: string): Promise<boolean> =>
-  (await teamSyncService.getCachedTeamMembers(locationId)).some(isActiveNonOwnerTeamMember)
-
 /** Without those who work at every location. */
 export async function getNonOwnerTeamMemberCount(givenLocationId?: string | null): Promise<number> {
   try {

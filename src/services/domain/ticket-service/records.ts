@@ -155,6 +155,7 @@ export function toTicketLine(row: TicketLineInput & { id: string }, nameless = '
     modifiers: parseModifiers(row.modifiers),
     is_new: Boolean(row.is_new),
     ...(row.origin_id && { origin_id: row.origin_id }),
+    ...(row.location_id && { location_id: row.location_id }),
     departmentId: department_id,
     departmentName: department_name,
   }

@@ -148,6 +148,14 @@ function withoutOwn({ ticket, lines, isFirst }: Round): Round {
   return { ticket, lines: takeOwnUnits(lines), isFirst }
 }
 
+/** What was ordered before its ticket moved here from another location was cooked there. */
+const withoutMoved =
+  (locationId: string) =>
+  ({ lines, ...round }: Round): Round => ({
+    ...round,
+    lines: lines.filter(({ location_id: at }) => !round.isFirst || !at || at === locationId),
+  })
+
 /** Of each ticket the last one, while it lasts. */
 const turns = new Map<string, Promise<void>>()
 
@@ -232,6 +240,7 @@ export const printReceivedRounds = (
     const printed = new Map(
       rounds
         .filter(({ ticket, isFirst }) => !isFirst || isWanted(ticket, startedAt))
+        .map(withoutMoved(locationId))
         .map(withoutOwn)
         .filter(({ lines }) => lines.length > 0)
         .map((round) => [round.ticket.id, round]),

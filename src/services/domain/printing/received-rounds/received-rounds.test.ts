@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { until } from '@test/until'
-import { buildTicketPayload } from '@/services/domain/ticket-service/records'
+import { buildTicketPayload, toTicketLine } from '@/services/domain/ticket-service/records'
 import { heedBackendTime } from '@/services/platform/backend-clock'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -184,6 +184,14 @@ test('what is taken off is told as soon as it is known that it has not moved to 
   expect(told).toEqual(['1 a1 less', '1 a2 less'])
   await read(aTicket('A', aLine('a1', 2)), other)
   expect(told).toEqual([])
+})
+
+test('what was ordered before its ticket moved here was cooked there; what is added here is new work', async () => {
+  await read()
+  const there = toTicketLine({ id: 'a1', item_id: 'a1', quantity: 2, location_id: randomUUID() })
+  expect(await read(aTicket('A', there))).toEqual([])
+  const here = toTicketLine({ id: 'a2', item_id: 'a2', quantity: 1, location_id: location })
+  expect(await read(aTicket('A', { ...there, quantity: 3 }, here))).toEqual(['A: 1 a1', 'A: 1 a2'])
 })
 
 test('one taken off and ordered again is new work', async () => {
