@@ -136,6 +136,8 @@ export interface HeldTicket {
   originalTicketFields: TicketFields | null
   /** Saves of this cart that got no answer: each may have been made. */
   unansweredSaveIds: string[]
+  /** Its guests were asked to pay, and have not: what is added since may be the next customer's. */
+  wasAskedToPay: boolean
 }
 
 export interface TicketFields {

@@ -129,12 +129,23 @@ const identityOf = ({ unansweredSaveIds }: POSCart) => ({
   earlierIds: unansweredSaveIds,
 })
 
-/** Without an answer the save may have been made: the next one works on from there. */
-function noteUnanswered(cart: CartStore, { changeId }: { changeId: string }, error?: unknown) {
-  if (isRefusal(error)) return
+/**
+ * Without an answer the save may have been made: the next one works on from there, and until then the cart says whose
+ * order it holds.
+ */
+function noteUnanswered(
+  cart: CartStore,
+  { name: currentTicketName, tableId: currentTicketTableId = null }: TicketRequest,
+  changeId: string,
+) {
   cart.setState(({ unansweredSaveIds: earlier, items }) => {
     const unansweredSaveIds = [...earlier, changeId]
-    return { unansweredSaveIds, items: items.map((line) => ({ ...line, unansweredSaveIds })) }
+    return {
+      currentTicketName,
+      currentTicketTableId,
+      unansweredSaveIds,
+      items: items.map((line) => ({ ...line, unansweredSaveIds })),
+    }
   })
 }
 
@@ -192,7 +203,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
   // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
   const noteNoAnswer = () => {
-    noteUnanswered(cart, ticket)
+    noteUnanswered(cart, request, ticket.changeId)
     cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
   }
   try {
@@ -285,6 +296,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
   const identity = identityOf(sale)
+  const noteNoAnswer = () => noteUnanswered(cart, request, identity.changeId)
   let movePushesBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale
   const loaded = originalTicketSnapshot.length > 0 && {
@@ -316,7 +328,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
     movePushesBack = movePushesToTicket(sale.items, id)
     const save = isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
-    const stored = await answerOf(save(ticket), () => noteUnanswered(cart, identity))
+    const stored = await answerOf(save(ticket), noteNoAnswer)
 
     const answer = typeof stored === 'string' ? null : stored
     if (answer?.moved_to) tellMerged(answer.moved_to)
@@ -343,7 +355,7 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       const isKept = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
       return isKept ? saveNew(cart, request) : null
     }
-    noteUnanswered(cart, identity, error)
+    if (!isRefusal(error)) noteNoAnswer()
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }
 }

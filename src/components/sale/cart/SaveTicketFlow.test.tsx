@@ -12,6 +12,7 @@ import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
 import { ticketService } from '@/services/domain/ticket-service'
+import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
@@ -203,6 +204,93 @@ test.each([
     expect(await shop.read('saved_orders', { table_id })).toMatchObject(window ? [window] : [])
   },
 )
+
+describe('a ticket whose payment sheet was closed is still in the cart', () => {
+  const question = {
+    title: 'Whose order is this?',
+    message:
+      'Payment was asked for "Window", which is still in the cart. Is what was added since then (1 × Pilau) the next customer\'s order, or of the same one?',
+  }
+
+  async function leaveUnpaid() {
+    const { cart, here, order } = await openCart()
+    await act(async () => void (await workAs('cashier')))
+    const id = await shop.add('saved_orders', { ...here, ticket_name: 'Window', total_amount: 300 })
+    const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+    await shop.add('saved_order_items', round)
+    await act(() => cart.getState().recallOrder(id))
+    const { items, prepareTicketForPayment } = cart.getState()
+    return { cart, order, toPay: () => act(() => prepareTicketForPayment({ id, name: 'Window', items })) }
+  }
+
+  test('the next customer does not pay for its guests', async () => {
+    const { cart, order, toPay } = await leaveUnpaid()
+    await toPay()
+    order()
+    await press(/^Charge .*1,550/)
+    expect(await answerAlert('Next customer')).toEqual(question)
+    await screen.findByText('Split amount')
+    expect(cart.getState()).toMatchObject({
+      currentTicketId: null,
+      total: 1250.5,
+      items: [{ name: 'Pilau' }],
+    })
+    expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', total_amount: 300 }])
+  })
+
+  test('its guests order one more and are asked once, and never when their ticket was opened to add to it', async () => {
+    const { order, toPay } = await leaveUnpaid()
+    order()
+    await press(/^Charge .*1,550/)
+    await press('Close')
+    await toPay()
+    order()
+    await press(/^Charge .*1,550/)
+    expect(await answerAlert('Same customer')).toEqual(question)
+    await press('Close')
+    await press(/^Charge .*1,550/)
+    await screen.findByText('Split amount')
+    expect(alerts()).toEqual([])
+  })
+})
+
+test.each([
+  { what: 'a new order', save: 'Save', told: 'saved' },
+  { what: 'a ticket that is moved', save: 'Update', told: 'updated' },
+])('$what whose save got no answer keeps its name and its table', async ({ save, told }) => {
+  const { cart, here } = await openCart()
+  const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+  if (save === 'Update') {
+    const id = await shop.add('saved_orders', { ...here, ticket_name: 'Asha' })
+    const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
+    await shop.add('saved_order_items', round)
+    await act(() => cart.getState().recallOrder(id))
+  }
+  const send = globalThis.fetch
+  const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await send(...request)
+    if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
+    return answer
+  })
+  await press('Send')
+  await press('Window', 'tab')
+  await press(save)
+  expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
+  lost.mockRestore()
+  // The tables as they are now.
+  await shop.add('pos_tables', { ...here, name: 'Door' })
+  await act(() => queryClient.refetchQueries())
+  await screen.findByRole('tab', { name: 'Door' })
+  expect(screen.getByRole('tab', { name: 'Window' })).toBeSelected()
+  await press('Close')
+  screen.getByText('Window (1)')
+
+  await press('Send')
+  expect(await screen.findByRole('tab', { name: 'Window' })).toBeSelected()
+  await press(save)
+  await screen.findByText(new RegExp(`^Ticket "Window" has been ${told} successfully`))
+  expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', table_id }])
+})
 
 test('tables that come late are announced and find their place kept', async () => {
   await openCart()

@@ -50,10 +50,10 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
     const place = tableId ?? name
     if (place === settled.current) return true
     if (!(await settleWhoseOrder(cart, request))) return false
-    const { currentTicketId, currentTicketTableId, getNewTicketId } = cart.getState()
+    const { currentTicketId, originalTicketFields, getNewTicketId } = cart.getState()
     if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
     // A try whose answer was lost may have put this very ticket there.
-    const isShared = tableId && tableId !== currentTicketTableId
+    const isShared = tableId && tableId !== originalTicketFields?.table_id
     if (isShared && !(await mayShareTable(tableId, currentTicketId ?? getNewTicketId()))) return false
     settled.current = place
     return true
@@ -63,7 +63,8 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
     if (!(await mayGoThere(request))) return
     const isUpdate = cart.getState().currentTicketId !== null
     const stored = await (isUpdate ? updateTicket : saveAsTicket)(cart, request)
-    if (!stored) return
+    // Without an answer it may have taken its table: to its waiter that is not busy.
+    if (!stored) return setHeld(cart.getState())
     const { ticket } = stored
     const listed = { ...ticket, ticketId: ticket.id }
     if (isUpdate) listUpdated.mutate(listed)

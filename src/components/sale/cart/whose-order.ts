@@ -49,27 +49,45 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
   )
 }
 
+/** After a save without an answer, the added dishes may be on the ticket already. */
+const addedSinceAsked = ({ wasAskedToPay, unansweredSaveIds, items }: POSCart) =>
+  wasAskedToPay && unansweredSaveIds.length === 0 ? addedLinesOf(items) : []
+
 /**
- * A sale that is paid in part stays in the cart when its payment sheet is closed, and the next customer's order is rung up
- * on it. That one is then charged alone, and the split waits. Answers what `charge` does where there is nothing to ask.
+ * A sale that is paid in part, or a ticket whose guests were asked to pay, stays in the cart when its payment sheet is
+ * closed, and the next customer's order is rung up on it. That one is then charged alone, and the other waits. Answers what
+ * `charge` does where there is nothing to ask.
  */
 export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
-  const { items, currentTicketName, selectedCustomer, startOverWith } = cart.getState()
+  const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = cart.getState()
   const split = findSplitOfSale(findSaleId(items))
-  const added = split?.results.length ? linesBeyond(items, split.ctx?.cartItems ?? []) : []
-  if (!split || added.length === 0) return charge()
-  const sale = currentTicketName ? `"${currentTicketName}"` : 'the sale in the cart'
+  const partPaid = split?.results.length ? split : null
+  const added = partPaid
+    ? linesBeyond(items, partPaid.ctx?.cartItems ?? [])
+    : addedSinceAsked(cart.getState())
+  if (added.length === 0) return charge()
+  const sale = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
+  const happened = partPaid
+    ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${sale}, which is not finished.`
+    : `Payment was asked for ${sale}, which is still in the cart.`
+  const customerId = partPaid ? partPaid.ctx?.customerId : originalTicketFields?.customer_id
   showAlert(
     'Whose order is this?',
-    `${formatMoney(paidAmountOf(split))} has been taken for ${sale}, which is not finished. Is what was added since then (${listOf(added)}) the next customer's order, or of the same one?`,
+    `${happened} Is what was added since then (${listOf(added)}) the next customer's order, or of the same one?`,
     [
       { text: 'Cancel', style: 'cancel' },
-      { text: 'Same customer', onPress: charge },
+      {
+        text: 'Same customer',
+        onPress() {
+          cart.setState({ wasAskedToPay: false })
+          charge()
+        },
+      },
       {
         text: 'Next customer',
         onPress() {
           startOverWith(added)
-          if (selectedCustomer?.id === split.ctx?.customerId) cart.getState().setSelectedCustomer(null)
+          if (selectedCustomer?.id === customerId) cart.getState().setSelectedCustomer(null)
           charge()
         },
       },

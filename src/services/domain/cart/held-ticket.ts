@@ -54,6 +54,7 @@ export const noTicket = {
   originalTicketSnapshot: [],
   originalTicketFields: null,
   unansweredSaveIds: [],
+  wasAskedToPay: false,
 } satisfies HeldTicket
 
 interface TicketSale extends HeldTicket {
@@ -91,6 +92,7 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
     discount_amount: Number(ticket.discountAmount ?? 0),
   },
   unansweredSaveIds: [],
+  wasAskedToPay: false,
 })
 
 /** A record that cannot be read leaves the id: the next update must not take the customer off the ticket. */
@@ -160,7 +162,7 @@ export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
   },
 
   async prepareTicketForPayment(ticket) {
-    const sale = saleOf(ticket)
+    const sale = { ...saleOf(ticket), wasAskedToPay: true }
     replace(sale)
     const items = await withCatalogFacts(sale.items)
     const selectedCustomer = ticket.customerId ? await findKnownCustomer(ticket.customerId) : null
