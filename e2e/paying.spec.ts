@@ -122,6 +122,8 @@ test('two tables pay in three parts each, by phone and cash, with a walk-in cust
   }
   async function hearPhone(table: string, push: number, due: string) {
     gateway.pushes[push]!.status = 'completed'
+    // Another customer may be at the counter, and only the title is read.
+    await expect(page.getByText(`${table}: Payment Successful`)).toBeVisible()
     await expect(
       page.getByText(new RegExp(`1,000.00 by M-Pesa.*"${table}".*${due} is still due`)),
     ).toBeVisible()

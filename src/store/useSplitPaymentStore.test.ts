@@ -66,7 +66,7 @@ test('a first amount that leaves nothing is no split', () => {
   expect(checkpoints()).toEqual([])
 })
 
-test('a split goes on after a restart, at its place and for two hours', () => {
+test('a split goes on after a restart, at its place and for two hours', async () => {
   jest.useFakeTimers()
   split.startByAmount(100, 30, { customerId: 'C' })
   jest.advanceTimersByTime(CHECKOUT_RECOVERY_MAX_AGE_MS)
@@ -83,9 +83,9 @@ test('a split goes on after a restart, at its place and for two hours', () => {
   jest.advanceTimersByTime(1)
   expect(split.hydrateRecovery(userId, locationId)).toBe(false)
   expect(checkpoints()).toEqual([])
-  expect(alertQueue.getState().alerts).toMatchObject([
-    { message: expect.stringMatching(/30\.00 was taken.*Give it back/) },
-  ])
+  jest.useRealTimers()
+  const told = await until(async () => alertQueue.getState().alerts[0])
+  expect(told.message).toMatch(/30\.00 was taken.*Give back .*30\.00 by/)
 })
 
 describe('what is paid of a split that was never finished stays among the transactions', () => {

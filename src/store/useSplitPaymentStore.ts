@@ -85,8 +85,11 @@ interface SplitPaymentActions {
    * that failed: the split stays, to be tried again. `saleId` is its lines' own, unless given.
    */
   finalizeAll: (onKept?: OnKept, saleId?: string | null, splitId?: string | null) => Promise<RecordedSplit>
-  /** Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it. */
-  giveUp: (next?: () => void, splitId?: string | null) => void
+  /**
+   * Ends it whatever is paid: that stays among the transactions. `next` waits until the cashier has read of it, and `why`
+   * tells what has become of its sale, unless that was dropped.
+   */
+  giveUp: (next?: () => void, splitId?: string | null, why?: string) => void
 
   /** True when a split of this user and location goes on after a restart. */
   hydrateRecovery: (userId: string, locationId: string) => boolean
@@ -196,12 +199,12 @@ export const useSplitPaymentStore = create<SplitPayments & SplitPaymentActions>(
     else set({ waiting: listOthers(split) })
   }
 
-  function giveUpPaidParts(split: SplitPayment, onRead?: () => void): boolean {
+  function giveUpPaidParts(split: SplitPayment, onRead?: () => void, why?: string): boolean {
     const { checkoutSessionId, recoveryUserId, recoveryLocationId: locationId } = split
     const userId = recoveryUserId ?? getCachedUserId()
     const { totalAmount, ctx, results } = split
     if (!checkoutSessionId || !userId) return false
-    return giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results }, onRead)
+    return giveUpSplit({ checkoutSessionId, userId, locationId, totalAmount, ctx, results }, onRead, why)
   }
 
   function setAside(): void {
@@ -296,9 +299,9 @@ export const useSplitPaymentStore = create<SplitPayments & SplitPaymentActions>(
       return recording.run(() => record(split, endKept, saleId), splitId ?? '')
     },
 
-    giveUp(next, splitId = get().checkoutSessionId) {
+    giveUp(next, splitId = get().checkoutSessionId, why) {
       const split = findSplit(splitId)
-      const isToldFirst = split && giveUpPaidParts(split, next)
+      const isToldFirst = split && giveUpPaidParts(split, next, why)
       if (split) end(split)
       if (!isToldFirst) next?.()
     },

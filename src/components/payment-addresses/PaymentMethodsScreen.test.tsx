@@ -8,6 +8,7 @@ import { router as realRouter, Stack, useLocalSearchParams } from 'expo-router'
 import type { ReactElement } from 'react'
 import { Text } from 'react-native'
 
+import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { keepPaymentContext, type RoutePayment } from '@/services/domain/cart/kept-payment-context'
 import { appEvents } from '@/services/platform/events'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
@@ -123,7 +124,9 @@ test('a route charges nothing that the "Charge" button would not, and nothing th
 
   act(() => realRouter.push('/cash'))
   await screen.findByText('Tender')
-  act(() => appEvents.emit('PAID_IN_BACKGROUND'))
+  act(() => appEvents.emit('PAID_IN_BACKGROUND', 'another customer'))
+  expect(pathname()).toBe('/cash')
+  act(() => appEvents.emit('PAID_IN_BACKGROUND', saleIdOf(cart.getState().items)))
   await waitFor(() => expect(pathname()).toBe('/'))
 
   await act(() => workAs({ pos: { read: true } }))

@@ -1,5 +1,6 @@
 import { anItem, aVariation } from '@test/catalog'
-import { alerts, answerAlert } from '@test/notices'
+import { alerts, answerAlert, toasts } from '@test/notices'
+import { holdAnswers } from '@test/held-answers'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop } from '@test/shop'
@@ -72,7 +73,7 @@ test('what speaks against a push is said, and it can be tried again', async () =
   expect((await refusalOf('712345678')).title).toBe('Invalid phone number')
   gateway.answerWith(() => ({ status: 400, body: { message: 'No such wallet' } }))
   expect(await refusalOf('+255 712 345 678')).toEqual({
-    title: 'Payment Error',
+    title: 'Sale: Payment Error',
     message: expect.stringContaining('No such wallet'),
   })
   await act(async () => goOffline())
@@ -111,6 +112,21 @@ test("a double tap sends one push to the customer's number, and its sale is hand
   })
 })
 
+test('what speaks against a push is not told over the next sale', async () => {
+  await setUpSnippe()
+  const gatewaySettings = holdAnswers('payment_provider_settings')
+  const { rerender } = await renderScreen(<FinalizePaymentModal amount={1500} paymentType="Halotel" />)
+  await fill('Mobile Number', '0712')
+  await press('Record Payment')
+  await gatewaySettings.whenAsked()
+  rerender(<></>)
+  await act(async () => gatewaySettings.release())
+  await waitFor(() => expect(toasts()).toEqual(['Sale: the phone was not asked.']))
+  rerender(<FinalizePaymentModal amount={900} paymentType="Halotel" />)
+  await press('Record Payment')
+  expect(await answerAlert()).toMatchObject({ title: 'Phone required' })
+})
+
 test('a question that has vanished from the phone is asked again, and only its answer counts', async () => {
   await setUpSnippe()
   const { router } = await renderScreen(<FinalizePaymentModal amount={1500} paymentType="M-Pesa" />)
@@ -143,9 +159,13 @@ test('paid after the cashier went back to the list: it says so, and the sale can
   await press('Record Payment')
   await waitFor(() => expect(gateway.pushes).toHaveLength(1))
   await press('Go back')
+  await press('Go back')
+  // Whoever takes cash now may take it twice.
+  await screen.findByText(/^A phone may still pay .*1,500.00 by M-Pesa \(\*{4}5678\)\.$/)
+  await screen.findByText('1 × Chapati')
   gateway.end('completed')
 
-  expect(await answerAlert()).toMatchObject({ title: 'Payment Successful' })
+  expect(await answerAlert()).toMatchObject({ title: '1 × Chapati: Payment Successful' })
   expect(onClose).toHaveBeenCalled()
   expect(cart.getState().items).toEqual([])
   expect(router.replace).not.toHaveBeenCalled()

@@ -73,8 +73,10 @@ test('a customer who refuses leaves the sale to be charged again', async () => {
   gateway.answers.status = resultOf('1032')
   await initiate('0712345678')
   // Whose it is, for a cashier who has gone on to the next customer
-  const message = expect.stringMatching(/1,500.00 by Airtel Kenya \(\*{4}5678\): Result 1032$/)
-  expect(await answerAlert()).toEqual({ title: 'Payment Error', message })
+  const message = expect.stringMatching(
+    /1,500.00 by Airtel Kenya \(\*{4}5678\) for "1 × Chapati": Result 1032$/,
+  )
+  expect(await answerAlert()).toEqual({ title: '1 × Chapati: Payment Error', message })
   expect([cart.getState().items, await shop.read('payments'), router.replace.mock.calls]).toEqual([
     items,
     [],

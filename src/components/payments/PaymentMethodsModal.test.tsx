@@ -10,6 +10,7 @@ import { Modal } from 'react-native'
 import { publishStock } from '@/services/app/catalog-publication'
 import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { appEvents } from '@/services/platform/events'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
@@ -160,6 +161,16 @@ test('offline, a push is refused with its reason', async () => {
   expect(screen.getByText('You are offline. Mobile money push is unavailable.')).toBeVisible()
   await press('M-Pesa, Requires internet connection')
   expect(await answerAlert()).toMatchObject({ title: 'No Internet Connection' })
+})
+
+test('only the sheet of the sale that a phone has paid is closed', async () => {
+  const onClose = jest.fn()
+  const juma = { ...sodas(aSoda('asha'), 1), ticketId: 'juma' } as unknown as CartLine
+  await renderScreen(<PaymentMethodsModal amount={1000} cartItems={[juma]} onClose={onClose} />)
+  act(() => appEvents.emit('PAID_IN_BACKGROUND', 'ali'))
+  expect(onClose).not.toHaveBeenCalled()
+  act(() => appEvents.emit('PAID_IN_BACKGROUND', 'juma'))
+  expect(onClose).toHaveBeenCalled()
 })
 
 test("a sale without a customer takes none from the screen's address", async () => {

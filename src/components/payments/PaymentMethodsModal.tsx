@@ -10,6 +10,7 @@ import { slideIn } from '@/components/ui/motion'
 import { Notice } from '@/components/ui/Notice'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { handleBack } from '@/services/domain/app-functions'
+import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { appEvents } from '@/services/platform/events'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -20,6 +21,7 @@ import { useShortage } from './picker/useShortage'
 import { useTicketClosure } from './picker/useTicketClosure'
 import { headerOf, MAIN_LIST, type PickerView, viewBefore } from './picker/views'
 import { saleOf } from './sale-of'
+import { useSaleName } from './useSaleName'
 import { usePaymentSheet } from './usePaymentSheet'
 
 const SLIDE_MS = 240
@@ -69,17 +71,22 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
     closed: 'close_payment_methods',
   })
   const close = onClose ?? handleBack
-  const closeAsPaid = useEffectEvent(() => close())
-  useEffect(() => appEvents.on('PAID_IN_BACKGROUND', () => closeAsPaid()), [])
+  const closeAsPaid = useEffectEvent((saleId: string | null) => {
+    if (saleId === findSaleId(sale.cartItems)) close()
+  })
+  useEffect(() => appEvents.on('PAID_IN_BACKGROUND', (saleId) => closeAsPaid(saleId)), [])
   // A route makes way by itself.
   const closeAsHandedOver = useEffectEvent(() => onClose?.())
   useEffect(() => appEvents.on('PAYMENT_HANDED_OVER', () => closeAsHandedOver()), [])
 
   const isMain = view.name === 'main'
+  const whose = useSaleName(sale.cartItems)
+  const { title, subtitle } = headerOf(view, formatMoney(sale.amount), formatMoney(amount))
   return (
     <CenteredModalSheet
       visible
-      {...headerOf(view, formatMoney(sale.amount), formatMoney(amount))}
+      title={title ?? whose}
+      subtitle={subtitle ?? (title && whose)}
       cornerRadius={0}
       titleAlign="left"
       onClose={close}

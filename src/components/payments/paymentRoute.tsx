@@ -6,6 +6,7 @@ import { Screen } from '@/components/ui/screen/Screen'
 import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
+import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { handleBack } from '@/services/domain/app-functions'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import {
@@ -56,7 +57,13 @@ function Charge({ id, Body }: { id?: string; Body: ComponentType<PaymentRoutePro
   const [payment, setPayment] = useState(() =>
     id ? findPaymentContext(id) : paymentContextOf(cart.getState()),
   )
-  useEffect(() => appEvents.on('PAID_IN_BACKGROUND', () => setPayment(null)), [])
+  useEffect(
+    () =>
+      appEvents.on('PAID_IN_BACKGROUND', (saleId) =>
+        setPayment((due) => (due && findSaleId(saleOf(due).cartItems) === saleId ? null : due)),
+      ),
+    [],
+  )
   useFocusEffect(
     useCallback(() => {
       if (payment && !isStillDue(saleOf(payment), id, cart.getState())) setPayment(null)

@@ -9,6 +9,7 @@ import {
   type Recorder,
 } from '@/services/app/checkout/record-at-once'
 import { showToast } from '@/services/domain/app-functions'
+import { nameSale, titleFor } from '@/services/domain/cart/whose-payment'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
 import { showAlert } from '@/services/platform/device/alert'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -55,14 +56,15 @@ export function useRecordAtOnce(sale: Sale) {
 
   async function attempt({ record, byHand, onRecorded, onFailed }: Attempt) {
     const sold = cart.getState().items
+    const titleOf = async (title: string) => titleFor(await nameSale(sale.cartItems), title)
     const recorded = await recordAtOnce(
       sale,
       cart,
       (details) => record({ ...details, clientTxnId }),
       byHand && { ...byHand, clientTxnId },
-    ).catch((error: unknown) => {
+    ).catch(async (error: unknown) => {
       allowAgain()
-      if (error instanceof PaidAlready) showAlert('Paid Twice', error.message)
+      if (error instanceof PaidAlready) showAlert(await titleOf('Paid Twice'), error.message)
       else onFailed(error)
     })
     if (!recorded) return
@@ -70,7 +72,8 @@ export function useRecordAtOnce(sale: Sale) {
     const handOver = (fields: HandOver) => {
       const { items } = cart.getState()
       // The next customer may be served by now.
-      if (items.length > 0 && items !== sold) return showToast('Payment Successful')
+      if (items.length > 0 && items !== sold)
+        return void titleOf('Payment Successful').then((title) => showToast(title))
       const { id: paymentId, reference } = payment
       openPaymentSuccess(router, { ...sale, ...ticket, paymentId, reference, ...fields })
     }

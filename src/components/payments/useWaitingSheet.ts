@@ -1,12 +1,18 @@
 import { use, useEffect, useRef, useState } from 'react'
 
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { describeOwing, type PushSale } from '@/services/app/checkout/pushes/kept-pushes'
+import { noticeOf, type PushSale } from '@/services/app/checkout/pushes/kept-pushes'
 import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
+import { listPushesOf } from '@/services/app/checkout/pushes/sale-id'
+import { showToast } from '@/services/domain/app-functions'
+import { nameSale } from '@/services/domain/cart/whose-payment'
 import { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
 type Push = (till: Till, sheet: WaitingSheet) => Promise<void>
+
+const MAY_STILL_PAY = '\n\nThe phone may still pay. This register goes on asking, and tells when it has.'
+const STILL_DUE = '\n\nIt is still to be paid.'
 
 /** Lets a sheet ask a phone for the money. The question outlives the sheet. */
 export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
@@ -26,7 +32,7 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
   async function ask(sale: PushSale, push: Push, asksAgain: boolean): Promise<boolean> {
     const question = ++lastQuestion.current
     const isLast = () => question === lastQuestion.current
-    let isHandedOver = false
+    let [isAsked, isHandedOver] = [false, false]
     setAskedAt(null)
     try {
       await push(
@@ -34,20 +40,27 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
         {
           asksAgain,
           isShown: () => isMounted.current,
-          showAskedAt: (time) => isLast() && setAskedAt(time),
+          showAskedAt(time) {
+            isAsked = true
+            if (isLast()) setAskedAt(time)
+          },
           handOver(payment, params) {
             isHandedOver = true
             handOver(payment, params)
           },
         },
       )
+      // Closed too early by somebody who takes the phone for asked.
+      if (!isAsked && !isMounted.current)
+        showToast(`${await nameSale(sale.cartItems)}: the phone was not asked.`)
     } catch (error) {
       // What becomes of an earlier question need not be told while the next one is awaited.
       if (!isLast()) return true
       setAskedAt(null)
       const reason = messageOf(error, 'Failed to record payment. Please try again.')
-      // By now the next customer may be at the counter.
-      showAlert('Payment Error', `${await describeOwing({ sale })}: ${reason}`)
+      const mayStillPay = listPushesOf(sale.cartItems).some((push) => push.sale.phone === sale.phone)
+      const next = mayStillPay ? MAY_STILL_PAY : isMounted.current ? '' : STILL_DUE
+      showAlert(...(await noticeOf({ sale }, 'Payment Error', (payment) => `${payment}: ${reason}${next}`)))
     }
     return isHandedOver || !isLast()
   }

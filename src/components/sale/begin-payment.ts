@@ -1,10 +1,15 @@
-import { describePush, listPushes } from '@/services/app/checkout/pushes/kept-pushes'
-import { findSplitOfPush, findSplitOfSale } from '@/services/app/checkout/split-of-sale'
+import { describeAsked, listPushesOf } from '@/services/app/checkout/pushes/sale-id'
+import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
-import { paidAmountOf, type SplitPayment, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import {
+  findSplit,
+  paidAmountOf,
+  type SplitPayment,
+  useSplitPaymentStore,
+} from '@/store/useSplitPaymentStore'
 import type { PaymentContext } from '@/types/cart'
 import type { TicketLineInput } from '@/types/ticket'
 import { toCents } from '@/utils/money'
@@ -31,29 +36,27 @@ export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => 
   const { checkoutSessionId: splitId, ctx } = split
   const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
   const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
-  const asked = listPushes().filter(
-    (push) => !push.refusedAt && !push.isSurplus && findSplitOfPush(push)?.checkoutSessionId === splitId,
-  )
-  const stillAsked =
-    asked.length > 0 &&
-    `\n\nA phone is still being asked for ${asked.map(describePush).join(' and ')}. If the sale is dropped, what it pays is to be given back too.`
+  const asked = describeAsked(listPushesOf(ctx?.cartItems ?? []).filter(({ part }) => part))
+  const stillAsked = asked && `\n\n${asked} If the sale is dropped, this is to be given back too.`
+  /** Before the answer, a phone may have paid the rest. */
+  const unlessPaid = (step: () => void) => () => findSplit(splitId) && step()
   showAlert(
     'Split payment in progress',
-    `${formatMoney(paidAmountOf(split))} has been taken for ${sale}, which is not finished. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked || ''}`,
+    `${formatMoney(paidAmountOf(split))} has been taken for ${sale}, which is not finished. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked}`,
     [
       { text: 'Cancel', style: 'cancel' },
       {
         text: 'Drop',
         style: 'destructive',
         // The payment sheet would cover what is to be given back, and to whom.
-        onPress: () => useSplitPaymentStore.getState().giveUp(next, splitId),
+        onPress: unlessPaid(() => useSplitPaymentStore.getState().giveUp(next, splitId)),
       },
       {
         text: 'Continue',
-        onPress() {
+        onPress: unlessPaid(() => {
           useSplitPaymentStore.getState().takeUp(splitId)
           goOn()
-        },
+        }),
       },
     ],
   )

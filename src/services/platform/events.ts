@@ -96,8 +96,8 @@ export interface AppEvents extends RecoveryEvents {
   }
   /** A member was created or edited. */
   TEAM_MEMBER_CHANGED: undefined
-  /** A push that nobody waited for has paid what is in the cart, or the part that was due. */
-  PAID_IN_BACKGROUND: undefined
+  /** The sale that is paid, or a part of it, by a push that nobody waited for or on another register. */
+  PAID_IN_BACKGROUND: string | null
   /** A payment is on its way to the screen that records it. What is charged next is another sale, or its next part. */
   PAYMENT_HANDED_OVER: undefined
   /** The cart was emptied, or filled from a ticket: nothing chosen for the sale before it counts any more. */

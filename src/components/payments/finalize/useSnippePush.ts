@@ -19,6 +19,8 @@ export function useSnippePush(onPaid: WaitingSheet['handOver']) {
       sale,
       async (till, sheet) => {
         const objection = await findPushObjection(given.phone, isOnline)
+        // By now another sale may be charged.
+        if (!sheet.isShown()) return
         if (objection) showAlert(...objection)
         else await payBySnippePush(sale, till, sheet)
       },

@@ -1,14 +1,18 @@
+import { useState } from 'react'
 import { ScrollView } from 'react-native'
 
 import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
+import { Notice } from '@/components/ui/Notice'
 import { useIsOnline } from '@/hooks/useIsOnline'
+import { describeAsked, listPushesOf } from '@/services/app/checkout/pushes/sale-id'
 import { showToast } from '@/services/domain/app-functions'
 import { isKenyanGatewayConfigured } from '@/services/domain/payments/kenya/gateway-service'
 import { useUserProfile } from '@/store/useAppStore'
 import { usePaymentPreferencesStore } from '@/store/usePaymentPreferencesStore'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
 
 import { AmountDue } from '../AmountDue'
 import { CashRow } from '../CashRow'
@@ -17,12 +21,14 @@ import { allowedPayments, type PaymentRow, paymentRows } from '../payment-rows'
 import { PaymentMethodRow } from '../PaymentMethodRow'
 
 interface MainListProps {
+  lines: CartLine[]
   amount: number
   onCash: () => void
   onRow: (row: PaymentRow) => void
 }
 
-export function MainList({ amount, onCash, onRow }: MainListProps) {
+export function MainList({ lines, amount, onCash, onRow }: MainListProps) {
+  const [asked] = useState(() => describeAsked(listPushesOf(lines)))
   const isOnline = useIsOnline()
   const countryId = useUserProfile()?.country_id
   const preferences = usePaymentPreferencesStore((state) => state.preferences)
@@ -52,6 +58,7 @@ export function MainList({ amount, onCash, onRow }: MainListProps) {
         <Label tone="muted" center>
           Select Payment Type Below
         </Label>
+        {asked !== '' && <Notice tone="warning" text={asked} />}
       </Column>
       {preferences.cash.enabled && <CashRow onPress={allowed.cash ? onCash : tellRefusal} />}
       {!isOnline && (

@@ -70,7 +70,9 @@ export function PickerBody({ view, sale, amount, navigateInPlace, onClose }: Pic
 
   switch (view.name) {
     case 'main':
-      return <MainList amount={amount} onCash={() => payOnce(payCash)} onRow={chooseRow} />
+      return (
+        <MainList lines={sale.cartItems} amount={amount} onCash={() => payOnce(payCash)} onRow={chooseRow} />
+      )
     case 'split':
       return (
         <SplitAmountModal

@@ -293,6 +293,12 @@ test('the next part of a split is asked for as soon as it is due', () => {
   expect(screen.getByText('$70.00')).toBeVisible()
 })
 
+test('nothing is asked for when a phone has paid the last part in the moment of "Continue"', () => {
+  openCart()
+  act(() => appEvents.emit('OPEN_PAYMENT_METHODS_FOR_SPLIT'))
+  expect(screen.queryByText('Select Payment Type Below')).toBeNull()
+})
+
 test('the sale screen that comes back late asks for the next part by itself', () => {
   startByAmount(100, 30, another)
   commitCurrentPart(cash)

@@ -1,5 +1,5 @@
 import type { User } from '@supabase/supabase-js'
-import { act } from '@testing-library/react-native'
+import { act, waitFor } from '@testing-library/react-native'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
@@ -180,7 +180,21 @@ describe('of a sale that is paid in part', () => {
     expect(listSplits()).toMatchObject([{ totalAmount: 100, results: [{ amount: 30 }] }])
   })
 
-  test('it is dropped only after a word, which tells of a phone that is still asked', () => {
+  test.each(['Continue', 'Drop'])(
+    '"%s" charges nothing when a phone has paid the rest meanwhile',
+    (label) => {
+      const cart = openCart()
+      payPart(cart)
+      cart.change(({ addItem }) => addItem(tea))
+      cart.charge()
+      answerAlert('Same customer')
+      useSplitPaymentStore.getState().reset()
+      answerAlert(label)
+      expect(cart.collected).toHaveLength(1)
+    },
+  )
+
+  test('it is dropped only after a word, which tells of a phone that is still asked', async () => {
     const cart = openCart()
     payPart(cart)
     const sale = { amount: 70, cartItems: cart.items(), paymentType: 'M-Pesa', phone: '255712345678' }
@@ -190,7 +204,7 @@ describe('of a sale that is paid in part', () => {
 
     cart.charge()
     answerAlert('Same customer')
-    expect(alert.mock.lastCall?.[1]).toMatch(/\$30.00 has been taken.*still being asked for \$70.00.*5678/s)
+    expect(alert.mock.lastCall?.[1]).toMatch(/\$30.00 has been taken.*may still pay \$70.00.*5678/s)
     expect(cart.collected).toHaveLength(1)
     answerAlert('Continue')
     expect(cart.collected[1]).toMatchObject({ amount: 70 })
@@ -199,7 +213,7 @@ describe('of a sale that is paid in part', () => {
     answerAlert('Same customer')
     answerAlert('Drop')
     // Under the next payment sheet it would be read too late, and its money given to the next customer.
-    expect(alert.mock.lastCall?.[1]).toContain('Give it back')
+    await waitFor(() => expect(alert.mock.lastCall?.[1]).toContain('Give back $30.00 by Cash Payment'))
     expect(cart.collected).toHaveLength(2)
     answerAlert('OK')
     expect(cart.collected[2]).toMatchObject({ amount: 150, cartItems: cart.items() })

@@ -85,7 +85,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
       'This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.',
       [
         { text: 'Cancel', style: 'cancel' },
-        { text: 'Charge anyway', style: 'destructive', onPress: charge },
+        { text: 'Charge anyway', style: 'destructive', onPress: () => isStillDue() && charge() },
         { text: 'Reload', onPress: () => void cart.getState().recallOrder(id, isLeftAlone) },
       ],
     )

@@ -14,7 +14,9 @@ import { useReportOnce } from '../useReportOnce'
 
 /** Asks for what is due next of the sale that is being paid in parts. */
 export function continueSplit(collect: (payment: PaymentContext) => void): void {
-  const { ctx, results, hasNextPart, currentAmount } = useSplitPaymentStore.getState()
+  const { isActive, ctx, results, hasNextPart, currentAmount } = useSplitPaymentStore.getState()
+  // A phone may have paid the rest since the cashier wanted to go on.
+  if (!isActive) return
   const payment = {
     amount: currentAmount(),
     cartItems: ctx?.cartItems ?? [],

@@ -18,10 +18,11 @@ export function endSplitOfClosed({ id, status }: Pick<Ticket, 'id' | 'status'>):
   const split = findSplitOfSale(id)
   if (!split || status === 'active' || status === 'scheduled') return
   const { checkoutSessionId: splitId } = split
-  const { checkoutSessionId: chargedId, giveUp } = useSplitPaymentStore.getState()
   if (status === 'completed') markPushesSurplus(id, splitId)
-  giveUp(undefined, splitId)
-  if (splitId === chargedId) appEvents.emit('PAID_IN_BACKGROUND')
+  useSplitPaymentStore
+    .getState()
+    .giveUp(undefined, splitId, `which another register has ${status === 'completed' ? 'charged' : 'closed'}`)
+  appEvents.emit('PAID_IN_BACKGROUND', id)
 }
 
 /** For changes that this register may have missed. */

@@ -4,18 +4,18 @@ import { recordUnfinishedSplits } from '@/services/domain/payments/unfinished-sp
 import { tellUnread, tellUntilRead } from '@/services/platform/unread-notices'
 import { giveUpSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 
-import { describeCutOff, findUnseen, type KeptHandOver, leaveHandOver, listCutOff } from './kept-hand-over'
+import { findUnseen, type KeptHandOver, leaveHandOver, listCutOff, noticeOfHandOver } from './kept-hand-over'
 import type { Till } from './pushes/paid-push'
 import type { Progress } from './progress'
 import { createRecording } from './recording'
 
-const RECORDED = ', is recorded. Do not charge it again.'
+const RECORDED = 'is recorded. Do not charge it again.'
 
-function tell({ alert }: Till, kept: KeptHandOver, { step, sale }: Progress): void {
+async function tell({ alert }: Till, kept: KeptHandOver, { step, sale }: Progress): Promise<void> {
   const [title, outcome] = sale?.payment?.isSecond
-    ? ['Paid Twice', ': the customer had paid already. Give it back.']
-    : ['Payment Successful', step === 'part paid' ? ', is a part of the split in progress.' : RECORDED]
-  tellUntilRead(alert, title!, describeCutOff(kept) + outcome)
+    ? ['Paid Twice', 'was paid already. Give it back.']
+    : ['Payment Successful', step === 'part paid' ? 'is a part of the split in progress.' : RECORDED]
+  tellUntilRead(alert, ...(await noticeOfHandOver(kept, title!, outcome!)))
 }
 
 /** The app has ended on the success screen. */
@@ -27,7 +27,7 @@ async function tellUnseen(userId: string, till: Till): Promise<void> {
   const { isSecond, reference = params.reference } = outcome.sale?.payment ?? {}
   const payment = reference ? await findKeptPayment(userId, { reference }).catch(() => null) : null
   // That its ticket had been paid before may have come out afterwards, which has a notice of its own.
-  if (isSecond || payment?.payment_status !== 'Paid Twice') tell(till, unseen, outcome)
+  if (isSecond || payment?.payment_status !== 'Paid Twice') await tell(till, unseen, outcome)
 }
 
 /** The app has ended between "Cash" and the record. Settles once the cashier is told what has become of it. */
@@ -35,15 +35,13 @@ const recordCutOff = (kept: KeptHandOver, till: Till) =>
   new Promise<void>((resolve) => {
     const { progress, takeUp } = createRecording(kept, { ...till, router: { dismissTo: () => undefined } })
     const stop = progress.subscribe((reached) => {
-      if (reached.step === 'recording') return
-      resolve()
-      if (reached.step === 'failed') return
+      if (reached.step === 'recording' || reached.step === 'failed') return
       stop()
-      tell(till, kept, reached)
       leaveHandOver(kept)
+      resolve(tell(till, kept, reached))
     })
-    takeUp()
-    if (kept.refusal) resolve()
+    // Refused, it is asked about by then.
+    void takeUp().then(resolve)
   })
 
 /** What an earlier run has taken money for, and had no time to finish. Call it once, when the register is open. */

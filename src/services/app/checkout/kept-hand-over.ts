@@ -1,10 +1,10 @@
+import { describePayment, nameSale, titleFor } from '@/services/domain/cart/whose-payment'
 import { type SaleOrigin, currentSaleOrigin } from '@/services/domain/payments/make-sale'
 import { generateClientTxnId } from '@/services/domain/payments/payment-record'
 import { backendNow } from '@/services/platform/backend-clock'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
-import { formatMoney } from '@/store/format-currency'
 import { useTeamStore } from '@/store/useTeamStore'
 
 import { type PaymentSuccessParams, readPaymentSuccessParams } from './payment-success-params'
@@ -136,8 +136,17 @@ export const keepRefusal = (known: Known, refusal: string): void => updateUnreco
 export const keepRetried = (handOver: KeptHandOver): void =>
   keepUnrecorded({ ...handOver, refusal: undefined })
 
-export const describeCutOff = ({ params }: KeptHandOver): string =>
-  `${formatMoney(Number(params.amount))} by ${params.paymentType}, taken before the register closed`
+/** Says whose payment it is. */
+export async function noticeOfHandOver(
+  { params, run }: KeptHandOver,
+  title: string,
+  outcome: string,
+): Promise<[title: string, message: string]> {
+  const payment = readPaymentSuccessParams(params)
+  const whose = await nameSale(payment.cartItems)
+  const when = run === thisRun ? '' : ', taken before the register closed,'
+  return [titleFor(whose, title), `${describePayment(payment)} for "${whose}"${when} ${outcome}`]
+}
 
 /** Of an earlier run, which has ended before they were recorded. */
 export const listCutOff = (userId: string): KeptHandOver[] =>

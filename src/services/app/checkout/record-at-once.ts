@@ -2,6 +2,7 @@ import type { CartStore } from '@/services/domain/cart/cart-store'
 import { forgetPaymentContexts } from '@/services/domain/cart/kept-payment-context'
 import type { SaleDetails } from '@/services/domain/payments/make-sale'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
+import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext } from '@/types/cart'
@@ -71,7 +72,7 @@ export async function recordAtOnce(
     forgetPaymentContexts()
     markPushesSurplus(saleId)
     const split = findSplitOfSale(saleId)
-    if (split) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId)
+    if (split) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
     takePaidOff(cart, cartItems)
   }
 

@@ -314,7 +314,9 @@ describe('when the app has ended between "Cash" and the record, the next start',
     openShop()
     usePosRuntimePolicyStore.setState({ terminalLocked: true })
     startAgain()
-    expect(await answer('OK')).toMatch(/^Payment Successful: .*2,000.00 by Cash Payment, taken before/)
+    expect(await answer('OK')).toMatch(
+      /^2 × Soda: Payment Successful: .*2,000.00 by Cash Payment for "2 × Soda", taken before/,
+    )
     startAgain()
     await until(async () => (await readSales()).length > 0)
     expect(await readSales()).toMatchObject([{ amount: 2000, payment_items: [{ quantity: 2 }] }])
@@ -379,7 +381,9 @@ describe('when the app has ended between "Cash" and the record, the next start',
       JSON.stringify({ id: randomUUID(), params, outcome }),
     )
     startAgain()
-    expect(await answer('OK')).toMatch(/^Payment Successful: .*2,000.00 by Cash Payment, taken before/)
+    expect(await answer('OK')).toMatch(
+      /^2 × Soda: Payment Successful: .*2,000.00 by Cash Payment for "2 × Soda", taken before/,
+    )
     await until(async () => (await readSales()).length === sales.length)
     expect(await readSales()).toMatchObject(sales)
     startAgain()
@@ -400,7 +404,9 @@ describe('when the app has ended between "Cash" and the record, the next start',
       alertQueue.setState({ alerts: [] })
       startAgain()
       await stockUp()
-      expect(await answer('Retry')).toMatch(/2,000.00 by Cash Payment, taken before .* Insufficient stock/)
+      expect(await answer('Retry')).toMatch(
+        /2,000.00 by Cash Payment for "11 × Soda", taken before .* Insufficient stock/,
+      )
       await answer('OK')
       await expectRecorded()
     })
@@ -411,7 +417,7 @@ describe('when the app has ended between "Cash" and the record, the next start',
       await answer('Retry')
       die()
       startAgain()
-      expect(await answer('OK')).toMatch(/^Payment Successful: .* taken before/)
+      expect(await answer('OK')).toMatch(/Payment Successful: .* taken before/)
       await expectRecorded()
     })
 

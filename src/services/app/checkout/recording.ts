@@ -11,7 +11,6 @@ import { messageOf } from '@/utils/errors'
 
 import { takePaidOff } from './end-sale'
 import {
-  describeCutOff,
   forgetHandOver,
   keepOutcome,
   keepRefusal,
@@ -19,6 +18,7 @@ import {
   type KeptHandOver,
   leaveHandOver,
   markSeen,
+  noticeOfHandOver,
 } from './kept-hand-over'
 import { ticketOfPayment } from './paid-ticket'
 import { readPaymentSuccessParams } from './payment-success-params'
@@ -97,7 +97,7 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       const reason = messageOf(error, 'Payment recording failed.')
       keepRefusal(kept, reason)
       progress.setState({ step: 'failed' })
-      askForRetry(reason)
+      await askForRetry(reason)
     } finally {
       // Also when a part is paid: the rest of it is still to be charged.
       if (ticketId) returnTicketToOpenList(ticketId)
@@ -121,15 +121,16 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
     forgetHandOver(kept)
   }
 
-  const askForRetry = (reason: string) =>
-    alert(
-      'Payment Not Completed',
-      kept.run === thisRun ? reason : `${describeCutOff(kept)}, is not recorded. ${reason}`,
-      [
-        { text: 'Retry', onPress: retry },
-        { text: 'Cancel', style: 'destructive', onPress: cancel },
-      ],
-    )
+  async function askForRetry(reason: string) {
+    const title = 'Payment Not Completed'
+    const notice = isShown
+      ? [title, reason]
+      : await noticeOfHandOver(kept, title, `is not recorded. ${reason}`)
+    alert(notice[0]!, notice[1], [
+      { text: 'Retry', onPress: retry },
+      { text: 'Cancel', style: 'destructive', onPress: cancel },
+    ])
+  }
 
   return {
     handedOver,
@@ -137,7 +138,7 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
     /** Leaves in the cart what is still to be charged. */
     endSale,
     /** Without the screen, when the app has ended beneath it. What was refused is for the cashier to say. */
-    takeUp: () => (kept.refusal ? askForRetry(kept.refusal) : void runRecordingIfPending()),
+    takeUp: () => (kept.refusal ? askForRetry(kept.refusal) : runRecordingIfPending()),
     /** Back to the sale screen, for good. */
     leave,
     /** Of the screen's first moment. Gives what is to be called at its last. */

@@ -227,8 +227,12 @@ export function createCart() {
       setSelectedCustomer: (selectedCustomer) => set({ selectedCustomer }),
 
       clearCart() {
+        const { ctx, setAside } = useSplitPaymentStore.getState()
+        // The guests of a ticket may be paying in parts while another sale is in the cart.
+        const [charged, held] = [ctx?.cartItems ?? [], get().items]
+        const isOfCart = rules.saleIdOf(charged) === rules.saleIdOf(held) || rules.shareALine(charged, held)
         replace(emptySale)
-        useSplitPaymentStore.getState().setAside()
+        if (isOfCart) setAside()
         const { user } = useAuthStore.getState()
         clearCartCheckpoint(user?.id, useLocationStore.getState().currentLocation?.id)
         forgetPaymentContexts()

@@ -4,6 +4,7 @@ import { formatMoney } from '@/store/format-currency'
 import type { PaymentContext, SplitPartResult } from '@/types/cart'
 import { createSingleFlight } from '@/utils/single-flight'
 
+import { describePayment, nameSale, titleFor } from '../cart/whose-payment'
 import { clientTxnIdOf } from './payment-record'
 import { normalizeSplitPaymentMethod } from './split-methods'
 import { findKeptPayment } from './stored-payments'
@@ -27,18 +28,37 @@ export const splitReferenceOf = (checkoutSessionId: string): string => `SPLIT-${
 const keyOf = (userId: string) => `unfinished-splits:${userId}`
 const list = (userId: string) => kvStorage.getList<UnfinishedSplit>(keyOf(userId))
 
+/** What has become of a sale. */
+export const PAID_WHOLE = 'which was then paid as a whole'
+
 const isMoney = (part: SplitPartResult) => normalizeSplitPaymentMethod(part) !== 'complimentary'
 
+async function tell(
+  { ctx, results }: UnfinishedSplit,
+  paid: number,
+  why: string,
+  onRead?: () => void,
+): Promise<void> {
+  // At a sign-out, the shop's currency is forgotten.
+  const [taken, parts] = [formatMoney(paid), results.filter(isMoney).map(describePayment).join(' and ')]
+  const whose = await nameSale(ctx?.cartItems)
+  showAlert(
+    titleFor(whose, 'Split payment not finished'),
+    `${taken} was taken for "${whose}", ${why}. Give back ${parts}: it stands among the transactions as "Unfinished", and counts as no sale.`,
+    onRead && [{ text: 'OK', onPress: onRead }],
+  )
+}
+
 /** Written at once: the app may end before the record is made. Answers whether there is something to be read first. */
-export function giveUpSplit(split: UnfinishedSplit, onRead?: () => void): boolean {
+export function giveUpSplit(
+  split: UnfinishedSplit,
+  onRead?: () => void,
+  why = 'whose split payment was never finished',
+): boolean {
   const paid = split.results.filter(isMoney).reduce((sum, { amount }) => sum + amount, 0)
   if (paid === 0) return false
   kvStorage.setJSON(keyOf(split.userId), [...list(split.userId), split])
-  showAlert(
-    'Split payment not finished',
-    `${formatMoney(paid)} was taken for a sale that was never finished. Give it back: it stands among the transactions as "Unfinished", and counts as no sale.`,
-    onRead && [{ text: 'OK', onPress: onRead }],
-  )
+  void tell(split, paid, why, onRead)
   void recordUnfinishedSplits(split.userId)
   return true
 }

@@ -3,13 +3,13 @@ import { tellUntilRead } from '@/services/platform/unread-notices'
 import { messageOf } from '@/utils/errors'
 
 import {
-  describeOwing,
   findPush,
   forgetPush,
   hasReference,
   isPushOf,
   listPushes,
   noteRefusal,
+  noticeOf,
   type Push,
 } from './kept-pushes'
 import { settlePaidPush, type Till, waitingSheets } from './paid-push'
@@ -46,12 +46,14 @@ async function check(kept: Push, till: Till): Promise<void> {
   noteRefusal(refused)
   const isAskedElsewhere = listPushes().some((other) => !other.refusedAt && isPushOf(other, refused.saleId))
   // The cart is empty since then: nothing else says that the goods are still to be paid.
-  if (wasCutOff(refused) && !isAskedElsewhere)
-    tellUntilRead(
-      till.alert,
-      'Payment Not Completed',
-      `${await describeOwing(refused)}, asked for before the register closed, is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
-    )
+  if (!wasCutOff(refused) || isAskedElsewhere) return
+  const notice = await noticeOf(
+    refused,
+    'Payment Not Completed',
+    (payment) =>
+      `${payment}, asked for before the register closed, is not paid: ${status.refusal}\n\nThe sale is not recorded: charge it again.`,
+  )
+  tellUntilRead(till.alert, ...notice)
 }
 
 /** Asks once about the pushes that nobody waits for any more, and records those that were paid. Never throws. */

@@ -53,7 +53,8 @@ afterEach(() => {
 const readSales = async () =>
   (await supabase.from('payments').select('*, payment_items(*)').order('id').throwOnError()).data
 const readStatus = async () => (await readSales())[0]?.payment_status
-const told = () => alert.mock.calls.map(([title]) => title)
+/** Without whose it was. */
+const told = () => alert.mock.calls.map(([title]) => title.replace(/^.*: /, ''))
 const lastReference = () => (gateway.sent('pay').at(-1)!.json as { ReferenceNumber: string }).ReferenceNumber
 const restart = () => void (till = { cart: createCart(), alert })
 
@@ -162,7 +163,7 @@ test('a restart has emptied the cart: that nobody has paid is told, once no phon
   await checkLeftPushes(till)
   await checkLeftPushes(till)
   const message = expect.stringMatching(/1,900.*Airtel Kenya.*5678.*Result 1032/s)
-  expect(alert.mock.calls).toEqual([['Payment Not Completed', message, expect.anything()]])
+  expect(alert.mock.calls).toEqual([['2 × Soda: Payment Not Completed', message, expect.anything()]])
 })
 
 test('nothing is pushed while the gateway cannot tell about the last push', async () => {

@@ -1,13 +1,12 @@
+import { describePayment, nameSale, titleFor } from '@/services/domain/cart/whose-payment'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import type { PaymentAttributionOverride } from '@/services/domain/payments/attribution'
 import type { SaleOrigin } from '@/services/domain/payments/make-sale'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
 import type { SnippeMobileRequest } from '@/services/domain/payments/snippe/snippe-service'
-import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { NO_ROOM } from '@/services/platform/database/damage'
 import { getCachedUserId } from '@/services/platform/database/engine'
 import { kvStorage } from '@/services/platform/kv-storage'
-import { formatMoney } from '@/store/format-currency'
 import {
   amountDueOf,
   findSplit,
@@ -17,7 +16,6 @@ import {
   useSplitPaymentStore,
 } from '@/store/useSplitPaymentStore'
 import type { CartLine } from '@/types/cart'
-import { maskPhone } from '@/utils/mask-phone'
 import { toCents } from '@/utils/money'
 
 // A customer may pay long after the cashier has stopped waiting. So every push is kept on this device, with its whole
@@ -100,15 +98,14 @@ export const findPush = ({ key }: Push): Push | undefined => listPushes().find((
 const change = ({ origin }: Push, edit: (pushes: Push[]) => Push[]): boolean =>
   kvStorage.setJSON(storageKey(origin.userId), edit(listPushes(origin.userId)))
 
-export const describePush = ({ sale }: Pick<Push, 'sale'>): string =>
-  `${formatMoney(sale.amount)} by ${sale.paymentType} (${maskPhone(sale.phone)})`
-
-/** For whoever serves several tables: also whose it is. */
-export async function describeOwing({ sale }: Pick<Push, 'sale'>): Promise<string> {
-  const ticketId = findTicketIdOf(sale.cartItems)
-  const ticket = ticketId && (await getOfflineTicketById(ticketId))
-  const name = ticket && (ticket.ticket_name || ticket.ticket_code)
-  return name ? `${describePush({ sale })} for "${name}"` : describePush({ sale })
+/** Says whose payment it is. */
+export async function noticeOf(
+  { sale }: Pick<Push, 'sale'>,
+  title: string,
+  tell: (payment: string) => string,
+): Promise<[title: string, message: string]> {
+  const whose = await nameSale(sale.cartItems)
+  return [titleFor(whose, title), tell(`${describePayment(sale)} for "${whose}"`)]
 }
 
 /** Throws when it would not outlast the app: nobody would then know of the money that it brings. */

@@ -5,7 +5,9 @@ import {
   hideTicketFromOpenList,
   returnTicketToOpenList,
 } from '@/services/domain/cart/ticket-payment'
+import { nameSale } from '@/services/domain/cart/whose-payment'
 import { clientTxnIdOf } from '@/services/domain/payments/payment-record'
+import { PAID_WHOLE } from '@/services/domain/payments/unfinished-split'
 import type { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
 import { tellUntilRead } from '@/services/platform/unread-notices'
@@ -25,7 +27,6 @@ import { ticketOfPayment } from '../paid-ticket'
 import { type PaymentSuccessParams, sanitizeParams } from '../payment-success-params'
 import { findSplitOfPush, findSplitOfSale } from '../split-of-sale'
 import {
-  describeOwing,
   type KnownPush,
   findPush,
   forgetPush,
@@ -33,11 +34,12 @@ import {
   isPartDue,
   isPushOf,
   markPushesSurplus,
+  noticeOf,
   paysDuePart,
 } from './kept-pushes'
 import { metadataOf, noteOf, recordPushSale, recordUncounted } from './push-records'
 import { orderIdOf } from './push-status'
-import { askWhoseGoods, findSaleId } from './sale-id'
+import { askWhoseGoods, describeAsked, findSaleId, listPushesOf } from './sale-id'
 import { inTurnOfSale } from './saved-sale'
 
 export interface Till {
@@ -95,12 +97,13 @@ export function paramsOf(
 const PAID_OTHERWISE = 'That was paid in another way already, so it counts as no sale. Give this money back.'
 
 async function tell({ alert }: Till, push: KnownPush, title: string, outcome: string): Promise<void> {
-  const paid = `The customer has paid ${await describeOwing(push)}.`
-  tellUntilRead(alert, title, `${paid} ${outcome}\n\nReference: ${push.reference}`)
+  const notice = await noticeOf(
+    push,
+    title,
+    (payment) => `The customer has paid ${payment}. ${outcome}\n\nReference: ${push.reference}`,
+  )
+  tellUntilRead(alert, ...notice)
 }
-
-const isCharged = ({ checkoutSessionId }: SplitPayment) =>
-  checkoutSessionId === useSplitPaymentStore.getState().checkoutSessionId
 
 /**
  * What is recorded must not be charged again. What was rung up while the customer paid stays, and any other cart is the
@@ -110,15 +113,13 @@ function endSaleOf(push: KnownPush, { cart, alert }: Till, { closesSheets = true
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
   // One that was begun meanwhile: what it has taken is to be given back. Paid to its end, it is a second payment.
   const split = push.part ? undefined : findSplitOfSale(push.saleId)
-  // After a restart the sheet is there without the cart.
-  const wasCharged = split !== undefined && isCharged(split)
-  if (split && hasPartLeft(split)) useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId)
-  if (closesSheets && wasCharged) appEvents.emit('PAID_IN_BACKGROUND')
+  if (split && hasPartLeft(split))
+    useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
   function takePaidOff() {
+    // After a restart in a split, the sheet is there without the cart.
+    if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND', push.saleId)
     const { items, startOverWith } = cart.getState()
-    if (!isPushOf(push, findSaleId(items))) return
-    if (closesSheets && !wasCharged) appEvents.emit('PAID_IN_BACKGROUND')
-    startOverWith(linesBeyond(items, push.sale.cartItems))
+    if (isPushOf(push, findSaleId(items))) startOverWith(linesBeyond(items, push.sale.cartItems))
   }
   askWhoseGoods(cart, alert, takePaidOff, [push])
 }
@@ -134,9 +135,12 @@ async function payWhole(push: KnownPush, till: Till): Promise<void> {
   if (isSecond) return tell(till, push, 'Paid Twice', PAID_OTHERWISE)
   const sheet = findShownSheet(push)
   const params = paramsOf(push, till, { paymentId: id, reference })
+  const { items } = till.cart.getState()
+  const added = isPushOf(push, findSaleId(items)) ? linesBeyond(items, push.sale.cartItems) : []
   endSaleOf(push, till, { closesSheets: !sheet })
-  if (sheet) sheet.handOver({ id, reference }, params)
-  else await tell(till, push, 'Payment Successful', 'The sale is recorded: do not charge it again.')
+  if (sheet) return sheet.handOver({ id, reference }, params)
+  const rest = added.length > 0 ? ` Added since then, and still to be paid: ${await nameSale(added)}.` : ''
+  await tell(till, push, 'Payment Successful', `The sale is recorded: do not charge it again.${rest}`)
 }
 
 const PART_PAID = 'It is a part of a split payment.'
@@ -179,11 +183,12 @@ async function payPart(push: KnownPush, split: SplitPayment, till: Till): Promis
     return remark ? tellPaid(PART_PAID) : undefined
   }
 
-  if (isCharged(split)) appEvents.emit('PAID_IN_BACKGROUND')
+  appEvents.emit('PAID_IN_BACKGROUND', push.saleId)
   const now = findSplit(splitId)
   if (now && hasPartLeft(now)) {
     const due = formatMoney(now.totalAmount - paidAmountOf(now))
-    return tellPaid(`It is a part of a split payment: ${due} is still due.`)
+    const asked = describeAsked(listPushesOf(cartItems).filter(({ key }) => key !== push.key))
+    return tellPaid(`It is a part of a split payment: ${due} is still due. ${asked}`.trimEnd())
   }
   const ticketId = findTicketIdOf(cartItems)
   if (ticketId) hideTicketFromOpenList(ticketId)

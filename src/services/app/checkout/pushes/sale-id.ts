@@ -1,13 +1,14 @@
 import { saleIdOf } from '@/services/domain/cart/cart-line'
 import type { CartStore } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { describePayment } from '@/services/domain/cart/whose-payment'
 import type { showAlert } from '@/services/platform/device/alert'
 import { kvStorage } from '@/services/platform/kv-storage'
 import type { CartLine } from '@/types/cart'
 import { toWholeUnits } from '@/utils/money'
 
 import { thisRun } from '../this-run'
-import { describePush, listPushes, type Push } from './kept-pushes'
+import { isPushOf, listPushes, type Push } from './kept-pushes'
 import { ageOf } from './push-status'
 
 /** A cashier who finds the cart empty after a restart rings it up again at once. */
@@ -33,6 +34,18 @@ export function findSaleId(lines: readonly CartLine[]): string | null {
   const own = saleIdOf(lines)
   return own && (findAnswer(own)?.saleId ?? own)
 }
+
+/** Those that may yet pay for this sale, or a part of it. */
+export function listPushesOf(lines: readonly CartLine[]): Push[] {
+  const saleId = findSaleId(lines)
+  return listPushes().filter((push) => isPushOf(push, saleId) && !push.refusedAt && !push.isSurplus)
+}
+
+/** Whoever takes other money for the same must know. Nothing where there are none. */
+export const describeAsked = (pushes: readonly Push[]): string =>
+  pushes.length === 0
+    ? ''
+    : `A phone may still pay ${pushes.map(({ sale }) => describePayment(sale)).join(' and ')}.`
 
 /** Its sale went with the cart at a restart, and is not known to be rung up again. */
 export const wasCutOff = (push: Push): boolean =>
@@ -74,7 +87,7 @@ export function askWhoseGoods(
   }
   alert(
     'Same customer?',
-    `Before the register closed, a customer was asked for ${describePush(push)} for the same goods. Is this cart theirs, rung up again?`,
+    `Before the register closed, a customer was asked for ${describePayment(push.sale)} for the same goods. Is this cart theirs, rung up again?`,
     [
       { text: 'Another customer', onPress: answer(own) },
       { text: 'Same customer', onPress: answer(push.saleId) },

@@ -8,12 +8,15 @@ import { anItem, aVariation } from '@test/catalog'
 import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { until } from '@test/until'
 
+import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart } from '@/services/domain/cart/cart-store'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { isSuccessfulPayment } from '@/services/domain/reports/values'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import { isSyncRunNeeded } from '@/services/sync/waiting-work'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
+import { appEvents } from '@/services/platform/events'
 import { clearUserScopedKeys, kvStorage } from '@/services/platform/kv-storage'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
@@ -113,7 +116,8 @@ const expectOneSale = async (sale: object = {}) =>
   expect(await until(async () => (await readSales()).length > 0 && readSales())).toMatchObject([
     { amount: 2000, payment_items: [{ quantity: 2 }], ...sale },
   ])
-const told = () => alert.mock.calls.map(([title]) => title)
+/** Without whose it was. */
+const told = () => alert.mock.calls.map(([title]) => title.replace(/^.*: /, ''))
 
 test('paid: one sale with the note, which a terminal locked meanwhile does not refuse', async () => {
   const lockAndPay = () => [usePosRuntimePolicyStore.setState({ terminalLocked: true }), pay()]
@@ -378,7 +382,11 @@ describe('sent to a ticket while the customer is asked,', () => {
   const request = { name: 'Mama Rehema' }
   const recall = async (id: string) => expect(await till.cart.getState().recallOrder(id)).toBe(true)
   const openTickets = async () => {
-    await ticketSyncService.syncPendingTickets()
+    // A run that is under way may have begun before the last change.
+    await until(async () => {
+      await ticketSyncService.syncPendingTickets()
+      return !(await isSyncRunNeeded())
+    })
     const tickets = supabase.from('saved_orders').select('*, items:saved_order_items(quantity)')
     return (await tickets.match({ location_id: shop.locationId, status: 'active' }).throwOnError()).data
   }
@@ -754,7 +762,9 @@ describe('during a split', () => {
       await checkLeftPushes(till)
       expect([split.paidAmount(), told()]).toEqual([1000, ['Payment Successful']])
       expect(alert.mock.lastCall![1]).toContain('1,500.00 is still due')
-      if (ticketId) expect(alert.mock.lastCall![1]).toContain('(****5678) for "Juma"')
+      const whose = ticketId ? 'Juma' : '2 × Chapati'
+      expect(alert.mock.lastCall![0]).toBe(`${whose}: Payment Successful`)
+      expect(alert.mock.lastCall![1]).toContain(`(****5678) for "${whose}".`)
       await payCash('split')
       await expectOneSale({ payment_parts: [part, part] })
 
@@ -803,6 +813,33 @@ describe('during a split', () => {
     expect(split.hasNextPart()).toBe(false)
     expect(await readUncounted()).toMatchObject({ amount: 500 })
     await until(async () => (await readBackendTicket(id)).paid_again_by.length > 0)
+  })
+
+  test('the phone of the sale in the cart leaves alone the ticket that is charged in parts meanwhile', async () => {
+    split.reset()
+    await pressAndLoseTouch()
+    split.startEqual(900, 3, { cartItems: [{ ...lines()[0]!, id: 'fish', ticketId: 'ali' }] })
+    ringUp()
+    pay()
+    await checkLeftPushes(till)
+    expect([split.currentAmount(), lines().length]).toEqual([300, 1])
+    expect(alert.mock.lastCall![1]).toContain('still to be paid: 2 × Chapati.')
+  })
+
+  test('a phone that pays the whole ends a split that came back without its cart, and closes its sheet', async () => {
+    split.reset()
+    await pressAndLoseTouch()
+    split.startEqual(2000, 2, { cartItems: lines() })
+    const saleId = saleIdOf(lines())
+    till = { cart: createCart(), alert }
+    const closeSheet = jest.fn()
+    const stop = appEvents.on('PAID_IN_BACKGROUND', closeSheet)
+    pay()
+    await checkLeftPushes(till)
+    stop()
+    expect(closeSheet.mock.calls).toEqual([[saleId]])
+    expect(split.hasNextPart()).toBe(false)
+    await expectOneSale()
   })
 
   test('the money for a split that was given up stands among the transactions, and is no sale', async () => {

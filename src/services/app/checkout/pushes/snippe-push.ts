@@ -10,7 +10,6 @@ import { createSingleFlight } from '@/utils/single-flight'
 import { pause } from '@/utils/time'
 
 import {
-  describeOwing,
   findPush,
   forgetPush,
   isPartDue,
@@ -18,6 +17,7 @@ import {
   keepPush,
   type KnownPush,
   listPushes,
+  noticeOf,
   type PushSale,
   type SnippePush,
   updatePush,
@@ -107,7 +107,8 @@ export async function askForReference(left: SnippePush, { alert }: Till): Promis
   const advice = 'Snippe never answered, so it counts as no sale. Check with Snippe whether it was paid.'
   await recordUncounted(push, 'Unconfirmed', advice)
   updatePush(push, { isReported: true })
-  if (isStillWanted(push)) alert('Payment Not Completed', `${await describeOwing(push)}: ${advice}`)
+  if (isStillWanted(push))
+    alert(...(await noticeOf(push, 'Payment Not Completed', (payment) => `${payment}: ${advice}`)))
   return null
 }
 

@@ -1,0 +1,34 @@
+import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
+import { formatMoney } from '@/store/format-currency'
+import type { CartLine, SplitPartResult } from '@/types/cart'
+import { maskPhone } from '@/utils/mask-phone'
+
+import { findTicketIdOf } from './ticket-payment'
+
+// What is told of a payment may come up over the next customer's.
+
+export const describePayment = ({
+  amount,
+  paymentType,
+  phone,
+}: Pick<SplitPartResult, 'amount' | 'paymentType' | 'phone'>): string =>
+  `${formatMoney(amount)} by ${paymentType}${phone ? ` (${maskPhone(phone)})` : ''}`
+
+/** Whose payment it is: the ticket, for a waiter who serves several, or else the goods. */
+export async function nameSale(lines: readonly CartLine[] = []): Promise<string> {
+  const ticketId = findTicketIdOf(lines)
+  const ticket = ticketId && (await getOfflineTicketById(ticketId))
+  const name = ticket && (ticket.ticket_name || ticket.ticket_code)
+  if (name) return name
+  const [first, ...others] = lines
+  if (!first) return 'Sale'
+  return `${first.quantity} × ${first.name}${others.length > 0 ? ` and ${others.length} more` : ''}`
+}
+
+const MOST_IN_TITLE = 30
+
+/** In a hurry, only the title is read. */
+export function titleFor(whose: string, title: string): string {
+  const isLong = whose.length > MOST_IN_TITLE
+  return `${isLong ? `${whose.slice(0, MOST_IN_TITLE - 1).trimEnd()}…` : whose}: ${title}`
+}
