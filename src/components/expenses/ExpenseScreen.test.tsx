@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { notifyManager } from '@tanstack/react-query'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
+import { holdReads } from '@test/held-answers'
 import { loseAnswers } from '@test/lost-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
@@ -44,6 +45,26 @@ async function chooseVendorAndKinds() {
   await press('Expense type, Expense type')
   await press(/OPEX/, 'radio')
 }
+
+test('over a slow line, a new bill and a new vendor are listed before the lists are read again', async () => {
+  const shop = await signInToShop()
+  await shop.add('pos_vendors', { name: 'Gas Works', ...scopeOf(shop) })
+  await renderScreen(<ExpenseScreen />)
+  await screen.findByText('No bills found')
+  await press('Add bill')
+  await chooseVendorAndKinds()
+  await fill('Bill amount', '300')
+  const release = holdReads()
+  await press('Create bill')
+  await screen.findByRole('button', { name: /^Gas Works, .*300/ })
+
+  await press('Vendors', 'tab')
+  await press('Add vendor')
+  await fill('Vendor name', 'Bakhresa')
+  await press('Save vendor')
+  await screen.findByRole('button', { name: /^Bakhresa/ })
+  act(release)
+})
 
 test('a bill with an attachment is paid in two steps', async () => {
   const shop = await signInToShop()

@@ -1,6 +1,6 @@
 import LogIn from 'lucide-react-native/icons/log-in'
 import LogOut from 'lucide-react-native/icons/log-out'
-import { StyleSheet, View } from 'react-native'
+import { ActivityIndicator, StyleSheet, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
@@ -13,12 +13,12 @@ import { inkOn } from '@/utils/contrast'
 
 interface ClockButtonProps {
   onPress: () => void
-  disabled: boolean
+  isBusy: boolean
   /** Clock records that the backend does not have yet. */
   pendingCount: number
 }
 
-export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProps) {
+export function ClockButton({ onPress, isBusy, pendingCount }: ClockButtonProps) {
   const { error } = usePalette()
   const ink = inkOn(error)
   const { isTablet, insets, tabBarIconSize, tabBarLabelFontSize } = usePosLayout()
@@ -29,7 +29,8 @@ export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProp
     <PressableOpacity
       accessibilityLabel={isClockedIn ? 'Clock Out' : 'Clock In'}
       accessibilityHint={pendingCount ? `${pendingCount} clock records wait to be sent` : undefined}
-      disabled={disabled}
+      aria-busy={isBusy}
+      disabled={isBusy}
       onPress={() => {
         notifyPosActivity()
         onPress()
@@ -40,7 +41,11 @@ export function ClockButton({ onPress, disabled, pendingCount }: ClockButtonProp
       ]}
     >
       <View>
-        <Icon size={tabBarIconSize} color={ink} />
+        {isBusy ? (
+          <ActivityIndicator size={tabBarIconSize} color={ink} />
+        ) : (
+          <Icon size={tabBarIconSize} color={ink} />
+        )}
         {pendingCount > 0 && (
           <View style={styles.badge}>
             <ThemedText style={styles.badgeText}>{pendingCount}</ThemedText>

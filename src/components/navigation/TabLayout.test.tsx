@@ -196,6 +196,7 @@ describe('the PIN pad', () => {
     await clockIn()
     openRegister()
     fireEvent.press(screen.getByRole('button', { name: 'Clock Out' }))
+    expect(screen.getByRole('button', { name: 'Clock Out' })).toBeBusy()
     await screen.findByText('Enter passcode')
     expect(useTeamStore.getState()).toMatchObject({ currentTeamMember: null, currentSession: null })
     expect(await teamSyncService.getActiveOfflineClockSession(ada.id)).toBeNull()

@@ -35,7 +35,7 @@ export function TabLayout() {
   useLightNavigationBar()
 
   const clockButton = (
-    <ClockButton onPress={pad.pressClock} disabled={pad.isClockingOut} pendingCount={pendingClockCount} />
+    <ClockButton onPress={pad.pressClock} isBusy={pad.isClockingOut} pendingCount={pendingClockCount} />
   )
   return (
     <View style={[styles.frame, { backgroundColor: palette.background }]}>

@@ -1,3 +1,4 @@
+import { holdReads } from '@test/held-answers'
 import { goOffline, goOnline, failNext } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
@@ -59,6 +60,20 @@ test('a floor plan is laid out from nothing, and shows on the board', async () =
 
   await press('Floor Plan', 'tab')
   await findTile('T1, 1 seat, Reserved')
+})
+
+test('over a slow line, a new floor and its table are there before the plan is read again', async () => {
+  await renderScreen(<TableFloorManagement />, { size: TABLET })
+  await press('Manage floors & tables')
+  await press('Create floor')
+  await fill(/^Floor name/, 'Terrace')
+  const release = holdReads()
+  await pressInForm('Create floor')
+  await press('Add table to Terrace')
+  await fill(/^Table name/, 'T1')
+  await press('Create table')
+  await screen.findByText('1 table')
+  act(release)
 })
 
 test('a table with an open ticket is red with its sum, and free once that is paid', async () => {

@@ -10,7 +10,7 @@ import { MemberForm, type MemberFormFrame } from './member-form/MemberForm'
 import { createInitialFormData, findDefaultRole, type MemberFormValues } from './member-form/values'
 
 interface TeamMemberCreateModalProps extends MemberFormFrame {
-  onMemberCreated?: () => void
+  onMemberCreated?: (id: string) => void
 }
 
 /** Mounted only while it is open. */
@@ -25,7 +25,7 @@ export function TeamMemberCreateModal({ onMemberCreated, ...frame }: TeamMemberC
   }, [form, defaultRoleId])
 
   function onSaved() {
-    onMemberCreated?.()
+    onMemberCreated?.(id)
     // The service tells whether their PIN could be mailed, once that is known.
     showAlert('Success', 'Team member created successfully.')
     frame.onClose()

@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 import { BackHandler } from 'react-native'
 
+import { holdReads } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderScreen, TABLET } from '@test/render-screen'
@@ -45,6 +46,20 @@ test('on a phone Back asks before a begun member is dropped, and not for an unto
   await waitFor(() => expect(screen.getByLabelText('Personal PIN').props.value).toHaveLength(4))
   await press('Close')
   await screen.findByText('Staff Details')
+})
+
+test('over a slow line, whoever was just hired is shown, and not the owner', async () => {
+  await signInToShop()
+  await renderScreen(<TeamScreen />)
+  await press('Add Member')
+  await fill('Preferred name', 'Neema')
+  await waitFor(() => expect(screen.getByLabelText('Personal PIN').props.value).toHaveLength(4))
+  const release = holdReads()
+  await press('Create team member')
+  expect((await answerAlert()).title).toBe('Success')
+  await screen.findByText('Staff Details')
+  screen.getByRole('header', { name: 'Neema' })
+  act(release)
 })
 
 test('offline without a copy it says so once, and does not show an empty team', async () => {

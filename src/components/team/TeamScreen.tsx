@@ -55,7 +55,7 @@ export function TeamScreen() {
   const form = { presentation: 'embedded', onClose: () => setView('details') } as const
 
   function detail() {
-    if (view === 'create') return <TeamMemberCreateModal {...form} />
+    if (view === 'create') return <TeamMemberCreateModal {...form} onMemberCreated={setSelectedId} />
     if (view === 'edit') return <TeamMemberEditModal {...form} memberId={selectedId} />
     if (!selected || (isTablet ? listed.length === 0 : view === 'list')) return null
     return (

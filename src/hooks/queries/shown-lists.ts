@@ -30,6 +30,12 @@ function belongsTo([, , filters]: QueryKey, record: object): boolean {
   })
 }
 
+/** A new row comes first, until its list is read again in its own order. */
+export const withSaved = <Row extends { id: string }>(rows: readonly Row[], saved: Row): Row[] =>
+  rows.some(({ id }) => id === saved.id)
+    ? rows.map((row) => (row.id === saved.id ? { ...row, ...saved } : row))
+    : [saved, ...rows]
+
 const changeLists = (lists: QueryKey, change: (rows: Listed[], key: QueryKey) => Listed[]) => {
   for (const [key, rows] of queryClient.getQueriesData<unknown>({ queryKey: lists })) {
     if (Array.isArray(rows)) queryClient.setQueryData(key, change(rows as Listed[], key))

@@ -4,9 +4,17 @@ import { queryClient } from '@/services/platform/query-client'
 import { useAppStore } from '@/store/useAppStore'
 import { useExpenseStore } from '@/store/useExpenseStore'
 import { useLocationStore } from '@/store/useLocationStore'
-import type { NewExpense, NewExpensePayment, NewVendor } from '@/types/expense'
+import type {
+  Expense,
+  ExpenseFilter,
+  NewExpense,
+  NewExpensePayment,
+  NewVendor,
+  Vendor,
+} from '@/types/expense'
 import { codeOf, reasonOf } from '@/utils/errors'
 
+import { withSaved } from './shown-lists'
 import { expenseKeys } from './useExpenses'
 import { type RecordEdit, useWrite } from './useWrite'
 
@@ -31,10 +39,24 @@ const failing = (fallback: string) => (error: Error) => ({
 /** Only the answer may have been lost: what was stored must show, or it would be entered a second time. */
 const readAgain = () => void queryClient.invalidateQueries({ queryKey: expenseKeys.all })
 
+/** Whoever doesn't see a new bill in the list enters it again, and pays it twice. */
+function showBill(bill: Expense) {
+  for (const filter of ['all', bill.status] as ExpenseFilter[]) {
+    const key = expenseKeys.expenses(getProfileId(), getLocationId(), filter)
+    queryClient.setQueryData<Expense[]>(key, (bills) => bills && withSaved(bills, bill))
+  }
+}
+
+const showVendor = (vendor: Vendor) =>
+  queryClient.setQueryData<Vendor[]>(vendorList(), (vendors) => vendors && withSaved(vendors, vendor))
+
 export const useCreateExpense = () =>
   useWrite({
     write: async (fields: NewExpense) => expenseService.createExpense(fields, ...(await requireScope())),
-    onDone: (bill) => store().addExpense(bill),
+    onDone(bill) {
+      store().addExpense(bill)
+      showBill(bill)
+    },
     refresh: [expenseKeys.all],
     onFailed: readAgain,
     success: { title: 'Expense created', message: 'Expense has been created successfully' },
@@ -66,7 +88,10 @@ export const useDeleteExpense = () =>
 export const useCreateVendor = () =>
   useWrite({
     write: async (fields: NewVendor) => expenseService.createVendor(fields, ...(await requireScope())),
-    onDone: (vendor) => store().addVendor(vendor),
+    onDone(vendor) {
+      store().addVendor(vendor)
+      showVendor(vendor)
+    },
     refresh: () => [vendorList()],
     onFailed: readAgain,
     success: { title: 'Vendor created', message: 'Vendor has been created successfully' },
@@ -78,7 +103,10 @@ export const useUpdateVendor = () =>
     write: ({ id, edit }: RecordEdit<typeof expenseService.updateVendor>) =>
       expenseService.updateVendor(id, edit),
     isRepeatable: true,
-    onDone: (vendor) => store().updateVendor(vendor.id, vendor),
+    onDone(vendor) {
+      store().updateVendor(vendor.id, vendor)
+      showVendor(vendor)
+    },
     refresh: ({ id }) => [vendorList(), expenseKeys.vendor(id)],
     onFailed: readAgain,
     success: { title: 'Vendor updated', message: 'Vendor has been updated successfully' },

@@ -11,6 +11,7 @@ import type { Floor, FloorWithCount } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
+import { showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
@@ -39,6 +40,7 @@ export function useFloors(options: FloorsOptions = {}) {
 export const useCreateFloor = () =>
   useWrite({
     write: createFloor,
+    onDone: (floor) => showInLists(floors.lists(), floor),
     refresh: [floors.all()],
     success: 'Floor created',
     failure: 'Failed to create floor',

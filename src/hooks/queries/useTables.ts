@@ -17,6 +17,7 @@ import type { ManualTableStatus } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
+import { showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
@@ -59,6 +60,7 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
 export const useCreateTable = () =>
   useWrite({
     write: createTable,
+    onDone: (table) => showInLists(tables.lists(), table),
     refresh: [tables.all(), floors.all()],
     success: 'Table created',
     failure: 'Failed to create table',

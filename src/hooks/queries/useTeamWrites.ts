@@ -6,6 +6,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import type { JobRole, TeamMember } from '@/types/team'
 import { isGone } from '@/utils/errors'
 
+import { withSaved } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const store = useTeamStore.getState
@@ -16,6 +17,10 @@ const store = useTeamStore.getState
 function announce(id: string, member?: TeamMember) {
   const others = store().teamMembers.filter((held) => held.id !== id)
   store().setTeamMembers(member ? [...others, member] : others)
+  queryClient.setQueryData<TeamMember[]>(
+    teamQueryKeys.members(),
+    (shown) => shown && (member ? withSaved(shown, member) : shown.filter((one) => one.id !== id)),
+  )
   appEvents.emit('TEAM_MEMBER_CHANGED')
 }
 

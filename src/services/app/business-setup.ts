@@ -48,16 +48,22 @@ async function nameOwner(userId: string, username?: string | null): Promise<void
   await supabase.from('team_members').update(changes).match(owner).throwOnError()
 }
 
+async function makeOwner(userId: string, passcode: string, username?: string | null): Promise<void> {
+  if (!(await teamService.ensureOwnerTeamMember(passcode))) {
+    throw new Error('Failed to create your owner team profile. Please check your connection and try again.')
+  }
+  await nameOwner(userId, username)
+}
+
 /** Gives the id of the first location. */
 async function foundBusiness(userId: string, record: ProfileChanges, ownerPasscode: string): Promise<string> {
-  const location = await foundFirstLocation(userId, record)
+  const [location] = await Promise.all([
+    foundFirstLocation(userId, record),
+    makeOwner(userId, ownerPasscode, record.username),
+  ])
   const { setLocations, setCurrentLocation } = useLocationStore.getState()
   setLocations([location])
   setCurrentLocation(location)
-  if (!(await teamService.ensureOwnerTeamMember(ownerPasscode))) {
-    throw new Error('Failed to create your owner team profile. Please check your connection and try again.')
-  }
-  await nameOwner(userId, record.username)
   // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
   await teamService.getTeamMembers(location.id)
   return location.id

@@ -8,8 +8,10 @@ import { createModifierGroup } from '@/services/domain/modifier-service/changes'
 import { createCategory } from '@/services/domain/pos-service/category-changes'
 import { removeCategory } from '@/services/domain/pos-service/category-removal'
 import { createItem } from '@/services/domain/pos-service/create-item'
+import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { updateItem } from '@/services/domain/pos-service/update-item'
 import { createTax } from '@/services/domain/tax-service'
+import { findSignedInUser } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
 
@@ -85,6 +87,14 @@ test.each<{ what: string; prepare: () => Promise<() => Promise<unknown>>; trips:
       return () => removeCategory(id, { kind: 'none' })
     },
     trips: [['pos_categories', 'pos_items'], ['pos_categories']],
+  },
+  {
+    what: 'the first units',
+    async prepare() {
+      const userId = (await findSignedInUser())!
+      return () => createDefaultUnitsForUser(userId)
+    },
+    trips: [['pos_units'], Array<string>(6).fill('pos_units')],
   },
   {
     what: 'a tax',

@@ -14,7 +14,6 @@ export async function syncOfflineData(userId: string): Promise<boolean> {
       console.log('Cannot sync - no valid online Supabase session')
       return false
     }
-    await syncUserProfile(userId)
     try {
       console.log('Offline payment sync result:', await syncPendingOfflinePayments(userId))
     } catch (error) {
@@ -25,6 +24,7 @@ export async function syncOfflineData(userId: string): Promise<boolean> {
     } catch (error) {
       console.error('Error syncing pending inventory movements:', error)
     }
+    await syncUserProfile(userId)
     return true
   } catch (error) {
     console.error('Error syncing offline data:', error)

@@ -3,7 +3,10 @@ import { goOnline, openShop, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
 import { signUpOwner } from '@test/backend'
+import { holdAnswers } from '@test/held-answers'
 import { aPayment } from '@test/sales'
+import { until } from '@test/until'
+import { teamService } from '@/services/domain/team-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { insertRecord } from '@/services/platform/database/records'
@@ -66,6 +69,19 @@ test('one run sends everything in its order, then renews the catalog', async () 
       }),
     ],
   ])
+})
+
+test('over a slow line sales wait neither for worked hours nor for what is only read', async () => {
+  await sellToNewCustomer()
+  const profile = holdAnswers('profiles')
+  let endClock = () => {}
+  const clock = new Promise<void>((resolve) => (endClock = resolve))
+  jest.spyOn(teamService, 'syncOfflineClockSessions').mockReturnValue(clock)
+  const run = syncService.syncDataForUser(userId)
+  await until(async () => (await readSales())?.length === 1)
+  profile.release()
+  endClock()
+  expect(await run).toBe(true)
 })
 
 test('who wants the catalog during a run without it gets a run of their own', async () => {

@@ -51,8 +51,9 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
     : nothingPushed
   // Before the sales: one whose customer the backend does not know has to be sent twice.
   await pushOutbox(['customers'])
-  await teamService.syncOfflineClockSessions()
-  await syncOfflineData(userId)
+  // Worked hours hold up no money: a sign-out over a slow line would leave the sales behind.
+  const selling = syncOfflineData(userId)
+  await teamService.syncOfflineClockSessions().finally(() => selling)
   void settlePendingMobileMoneyPayments(userId)
   void settleLoyalty()
   await ticketSyncService.syncPendingTickets()

@@ -64,6 +64,13 @@ export const blankItemForm = (): ItemFormValues => ({
 export const findDefault = (variations: readonly VariationDraft[]): VariationDraft | undefined =>
   variations.find(({ is_default }) => is_default) ?? variations[0]
 
+/** A new item's own price may be left empty where its sizes have theirs: without one it would be given away. */
+export function offeredVariations(variations: readonly VariationDraft[]): VariationDraft[] {
+  const lead = findDefault(variations)
+  const isUnpriced = variations.length > 1 && lead?.isNew && !(lead.price > 0)
+  return variations.filter((variation) => variation !== lead || !isUnpriced)
+}
+
 export const totalStockOf = (variations: readonly VariationDraft[]): number =>
   variations.reduce((sum, { stock_quantity }) => sum + normalizeStockQuantity(stock_quantity), 0)
 

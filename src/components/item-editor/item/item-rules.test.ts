@@ -92,6 +92,26 @@ describe('a new item', () => {
   })
 
   test.each([
+    { why: 'sizes alone', price: '', sizes: ['350 ml', '1 L'] },
+    { why: 'a single size', price: '', sizes: ['350 ml'] },
+    {
+      why: 'a price of its own beside sizes',
+      price: '900',
+      sizes: ['350 ml'],
+      offered: ['Regular', '350 ml'],
+    },
+  ])('is sold as what was given a price: $why', ({ price, sizes, offered = sizes }) => {
+    const opened = creation({ price })
+    const added = sizes.map((name) => newVariationDraft({ name, price: 1000, stock_quantity: 24 }))
+    const next = [...opened.variations, ...added]
+    const values = { ...opened, ...followVariations(opened, opened.variations, next, LAYER) }
+    const { variations = [], ...item } = creating.toNewItem(values)
+    expect(variations.map(({ name }) => name)).toEqual(offered)
+    expect(variations.map(({ is_default }) => is_default)).toEqual(offered.map((_, index) => index === 0))
+    expect(item.price).toBe(variations[0]!.price)
+  })
+
+  test.each([
     { names: ['Gram', 'Box', 'Per Item'], layer: 'Per Item', route: 'Per Item' },
     { names: ['Gram', 'Box'], layer: 'Box', route: undefined },
     { names: ['Gram'], layer: 'Gram', route: undefined },

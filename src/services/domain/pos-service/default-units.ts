@@ -51,14 +51,12 @@ async function createMissingDefaults(userId: string): Promise<Unit[]> {
     console.log(`[POS Service] User already has ${existing.length} units`)
     return existing
   }
-  const created: Unit[] = []
-  for (const unit of defaultUnits) {
-    try {
-      created.push(await createUnit({ ...unit, is_system: false, is_active: true, user_id: userId }))
-    } catch (error) {
-      console.error(`[POS Service] Failed to create default unit ${unit.name}:`, error)
-    }
-  }
+  const make = (unit: (typeof defaultUnits)[number]) =>
+    createUnit({ ...unit, is_system: false, is_active: true, user_id: userId }).catch((error) =>
+      console.error(`[POS Service] Failed to create default unit ${unit.name}:`, error),
+    )
+  // All at once: in turn, a new owner waits for six answers.
+  const created = (await Promise.all(defaultUnits.map(make))).filter((unit) => unit !== undefined)
   console.log(`[POS Service] Created ${created.length} default units`)
   return created
 }

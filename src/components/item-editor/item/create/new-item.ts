@@ -3,7 +3,14 @@ import type { Unit } from '@/types/catalog'
 import { parseAmount } from '@/utils/amount'
 
 import { toVariationInput } from '../../variation/variation-draft'
-import { findDefault, type ItemFormValues, readStock, toItemFields, totalStockOf } from '../item-form'
+import {
+  findDefault,
+  type ItemFormValues,
+  offeredVariations,
+  readStock,
+  toItemFields,
+  totalStockOf,
+} from '../item-form'
 
 // The values that these rules take hold the variations of `variationsOf`
 
@@ -44,7 +51,7 @@ export function findProblem(values: ItemFormValues, isRoute: boolean, userId?: s
 
 /** What is empty is null, not absent: a second try must also take back what the first has stored. */
 export function toNewItem(values: ItemFormValues): ItemInput {
-  const { variations } = values
+  const variations = offeredVariations(values.variations)
   const lead = findDefault(variations)
   // Without any variation, `createItem` makes the default one from the item's own fields.
   const stock = lead ? totalStockOf(variations) : readStock(values.stock)
@@ -56,8 +63,9 @@ export function toNewItem(values: ItemFormValues): ItemInput {
     stock_quantity: values.trackStock ? stock : undefined,
     barcode: values.barcode.trim() || null,
     unit_id: values.unitId,
-    variations: variations.map((variation) =>
-      toVariationInput(variations.length === 1 ? { ...variation, name: 'Regular' } : variation),
-    ),
+    variations: variations.map((variation) => {
+      const name = values.variations.length === 1 ? 'Regular' : variation.name
+      return toVariationInput({ ...variation, name, is_default: variation === lead })
+    }),
   }
 }

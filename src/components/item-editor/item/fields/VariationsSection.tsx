@@ -12,13 +12,14 @@ import { CostSourceBadge } from '../../CostSourceBadge'
 import { EditVariationModal } from '../../EditVariationModal'
 import { useUnitTexts } from '../../variation/UnitBox'
 import type { VariationDraft } from '../../variation/variation-draft'
+import { offeredVariations } from '../item-form'
 import type { ItemEditor } from '../useItemEditor'
 import { StockSheet } from './stock-fields'
 
 export function VariationsSection({ editor, description }: { editor: ItemEditor; description?: string }) {
   const { values, itemId, unit, isCreating, isRoute } = editor
   const [isAdding, setAdding] = useState(false)
-  const rows = isRoute || values.variations.length > 1 ? values.variations : []
+  const rows = isRoute || values.variations.length > 1 ? offeredVariations(values.variations) : []
   const VariationRow = isCreating && isRoute ? ListedVariation : EditableVariation
   return (
     <Section title="Variations" description={description}>
