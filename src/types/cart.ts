@@ -92,12 +92,16 @@ export interface CartLine {
   is_active?: boolean
   /** The open ticket that it is sold on: the sale of this line completes it. */
   ticketId?: string
+  /** Its name, which is told also when this device no longer has the ticket. */
+  ticketName?: string
   /** The ticket's line as it was loaded. A line that was rung up since has none. */
   ticketLine?: TicketLineSnapshot
   /** Lines of the ticket that were taken off the cart since it was loaded: the sale takes them off the ticket too. */
   takenOff?: TicketLineSnapshot[]
   /** Saves of its ticket that got no answer: what they have stored is paid with it. */
   unansweredSaveIds?: string[]
+  /** How many of it the last of those held: more was rung up since. */
+  triedQuantity?: number
   /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
   entryId?: string
   /** Of the sale that it was rung up for. All lines have the same until the cart is emptied. */

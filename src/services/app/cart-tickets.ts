@@ -144,7 +144,7 @@ function noteUnanswered(
       currentTicketName,
       currentTicketTableId,
       unansweredSaveIds,
-      items: items.map((line) => ({ ...line, unansweredSaveIds })),
+      items: items.map((line) => ({ ...line, unansweredSaveIds, triedQuantity: line.quantity })),
     }
   })
 }

@@ -205,6 +205,17 @@ test.each([
   },
 )
 
+test('what was added to a ticket that was paid elsewhere is told of as a new one', async () => {
+  const { order, holdTicket } = await openCart()
+  const { id } = await holdTicket({ ticket_name: 'Window' })
+  order()
+  await shop.client.from('saved_orders').update({ status: 'completed' }).eq('id', id).throwOnError()
+  await press('Send')
+  await press('Update')
+  expect(await answerAlert('New ticket')).toMatchObject({ title: 'Already completed' })
+  await screen.findByText(/^Ticket "Window" has been saved successfully/)
+})
+
 describe('a ticket whose payment sheet was closed is still in the cart', () => {
   const question = {
     title: 'Whose order is this?',
@@ -290,6 +301,46 @@ test.each([
   await press(save)
   await screen.findByText(new RegExp(`^Ticket "Window" has been ${told} successfully`))
   expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', table_id }])
+})
+
+test.each([
+  { what: 'a new order', save: 'Save' },
+  { what: 'a round', save: 'Update' },
+])("the next table's dishes do not take along $what whose save got no answer", async ({ save }) => {
+  const { cart, here, order, holdTicket } = await openCart()
+  const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+  await shop.add('pos_tables', { ...here, name: 'Door' })
+  if (save === 'Update') {
+    await holdTicket({ table_id, ticket_name: 'Window', total_amount: 300 })
+    order()
+  }
+  const owed = cart.getState().total
+  const send = globalThis.fetch
+  const dead = jest.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
+    if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
+    return send(...request)
+  })
+  await press('Send')
+  await press('Window', 'tab')
+  await press(save)
+  expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
+  dead.mockRestore()
+  await press('Close')
+
+  order()
+  await press('Send')
+  await press('Door', 'tab')
+  await press(save)
+  expect(await answerAlert('New order')).toMatchObject({
+    title: 'Whose order is this?',
+    message: expect.stringContaining('with what was added (1 × Pilau)'),
+  })
+  await screen.findByText(/^Ticket "Door" has been saved successfully/)
+  await waitFor(async () => {
+    expect(await shop.read('saved_orders', { table_id })).toMatchObject([{ total_amount: owed }])
+    expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }])
+  })
+  expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
 })
 
 test('tables that come late are announced and find their place kept', async () => {

@@ -44,12 +44,26 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   const approval = useRef<string>(undefined)
   const settled = useRef<string>(undefined)
 
+  async function store(request: TicketRequest): Promise<boolean> {
+    const { currentTicketId } = cart.getState()
+    const stored = await (currentTicketId ? updateTicket : saveAsTicket)(cart, request)
+    if (!stored) return false
+    const { ticket } = stored
+    // What was added to a ticket that others have closed is a new one.
+    const isUpdate = ticket.id === currentTicketId
+    const listed = { ...ticket, ticketId: ticket.id }
+    if (isUpdate) listUpdated.mutate(listed)
+    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
+    void tellTicketStored(stored, isUpdate, onToast)
+    return true
+  }
+
   /** Asked once: the same save comes again after a manager's approval. */
   async function mayGoThere(request: TicketRequest) {
     const { name, tableId } = request
     const place = tableId ?? name
     if (place === settled.current) return true
-    if (!(await settleWhoseOrder(cart, request))) return false
+    if (!(await settleWhoseOrder(cart, request, (place) => store({ ...request, ...place })))) return false
     const { currentTicketId, originalTicketFields, getNewTicketId } = cart.getState()
     if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
     // A try whose answer was lost may have put this very ticket there.
@@ -61,16 +75,9 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
 
   async function finishSaveTicket(request: TicketRequest) {
     if (!(await mayGoThere(request))) return
-    const isUpdate = cart.getState().currentTicketId !== null
-    const stored = await (isUpdate ? updateTicket : saveAsTicket)(cart, request)
+    if (await store(request)) return onSaved()
     // Without an answer it may have taken its table: to its waiter that is not busy.
-    if (!stored) return setHeld(cart.getState())
-    const { ticket } = stored
-    const listed = { ...ticket, ticketId: ticket.id }
-    if (isUpdate) listUpdated.mutate(listed)
-    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
-    onSaved()
-    void tellTicketStored(stored, isUpdate, onToast)
+    setHeld(cart.getState())
   }
 
   async function handleSaveTicket(request: TicketRequest) {

@@ -2,7 +2,7 @@ import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
-import { linesBeyond } from '@/services/domain/cart/cart-line'
+import { linesBeyond, repriced } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
@@ -18,28 +18,56 @@ function isElsewhere(sale: POSCart, { name, tableId = null }: TicketRequest): bo
   return tableId !== from || (!from && known !== null && known !== name)
 }
 
+/** After a save without an answer, what it held may be on the ticket already. */
+function addedSinceSaved({ currentTicketId, unansweredSaveIds, items }: POSCart): CartLine[] {
+  if (unansweredSaveIds.length > 0)
+    return linesBeyond(
+      items,
+      items.map((line) => ({ ...line, quantity: line.triedQuantity ?? 0 })),
+    )
+  return currentTicketId ? addedLinesOf(items) : []
+}
+
+/**
+ * What a save without an answer held may be nowhere yet: it is saved where it belongs, and the cart goes on with what was
+ * rung up since. False when that fails: the cart is then as it was.
+ */
+async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrder): Promise<boolean> {
+  const { items, setLines, startOverWith, currentTicketName, currentTicketTableId } = cart.getState()
+  setLines(
+    items.flatMap((line) =>
+      line.triedQuantity ? repriced({ ...line, quantity: Math.min(line.quantity, line.triedQuantity) }) : [],
+    ),
+  )
+  const isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
+  if (isSaved) startOverWith([...added, ...cart.getState().items])
+  else setLines(items)
+  return isSaved
+}
+
+type SaveOrder = (place: Pick<TicketRequest, 'name' | 'tableId'>) => Promise<boolean>
+
 /**
  * New dishes and another table at once: either the guests have moved, or the next ones' order was rung up on a ticket that
  * was still in the cart. For the latter, the cart then holds what was added, and no ticket. False when it is not to be
  * saved yet.
  */
-export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promise<boolean> {
+export function settleWhoseOrder(cart: CartStore, request: TicketRequest, save: SaveOrder): Promise<boolean> {
   const sale = cart.getState()
-  const added = addedLinesOf(sale.items)
-  // After a save without an answer, the added dishes may be on the ticket already.
-  const isClear = !sale.currentTicketId || sale.unansweredSaveIds.length > 0 || added.length === 0
-  if (isClear || !isElsewhere(sale, request)) return Promise.resolve(true)
+  const added = addedSinceSaved(sale)
+  if (added.length === 0 || !isElsewhere(sale, request)) return Promise.resolve(true)
   const ticket = sale.currentTicketName ? `"${sale.currentTicketName}"` : 'An open ticket'
   return new Promise((resolve) =>
     showAlert(
       'Whose order is this?',
-      `${ticket} is still in the cart. Does it move to "${request.name}" with what was added (${listOf(added)}), or is that a new order? The ticket then stays as it was.`,
+      `${ticket} is still in the cart. Does it move to "${request.name}" with what was added (${listOf(added)}), or is that a new order? The ticket then stays ${sale.unansweredSaveIds.length > 0 ? 'where it is' : 'as it was'}.`,
       [
         { text: 'Cancel', style: 'cancel', onPress: () => resolve(false) },
         { text: 'Move ticket', onPress: () => resolve(true) },
         {
           text: 'New order',
           onPress() {
+            if (sale.unansweredSaveIds.length > 0) return resolve(saveTriedOrder(cart, added, save))
             beginOtherOrder(cart)
             resolve(true)
           },

@@ -364,7 +364,9 @@ test('a billed ticket is split only with the PIN, and the cart lets go of its ol
   await enterPin(manager.pin_code)
   await screen.findByText(/^Created \w{6}\.$/)
   await screen.findByText('1x')
-  expect(await shop.read('saved_orders')).toMatchObject([{ total_amount: 5000 }, { total_amount: 5000 }])
+  // A part that nobody has named is still its table's.
+  const half = { ticket_name: 'Window', total_amount: 5000 }
+  expect(await shop.read('saved_orders')).toMatchObject([half, half])
   expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
   // The kitchen has its lines already: the new part is no arrival.
   const part = (await shop.read('saved_orders')).find((ticket) => ticket.id !== id)

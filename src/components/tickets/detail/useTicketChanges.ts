@@ -109,7 +109,9 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
   async function handleConfirmSplit(request: SplitRequest) {
     const release = await askForRelease(ticket.id)
     if (!release || !(await mayChangePartPaid('Split', ticket))) return false
-    const input = { ...request, ticketId: ticket.id, createdBy: memberId }
+    // Its guests sit where they sat: "Order #1f3c9a" would tell nobody whose it is.
+    const newTicketName = request.newTicketName ?? ticket.ticket_name
+    const input = { ...request, newTicketName, ticketId: ticket.id, createdBy: memberId }
     const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
     if (!result) return false
     release()

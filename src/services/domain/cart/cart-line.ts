@@ -108,7 +108,15 @@ const isSameLine = (one: CartLine, other: CartLine): boolean =>
 export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] {
   const saleId = randomUUID()
   return lines.flatMap(
-    ({ ticketId: _id, ticketLine, takenOff: _off, unansweredSaveIds: _saves, ...line }) => {
+    ({
+      ticketId: _id,
+      ticketName: _name,
+      ticketLine,
+      takenOff: _off,
+      unansweredSaveIds: _saves,
+      triedQuantity: _tried,
+      ...line
+    }) => {
       const known = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
       const quantity = withoutNoise(line.quantity - Math.max(known, ticketLine?.quantity ?? 0))
       return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []

@@ -67,6 +67,8 @@ interface CartActions {
   clearCart: () => void
   /** Ends the sale, and begins the same customer's next with these lines. */
   startOverWith: (lines: CartLine[]) => void
+  /** The same sale, with these lines alone. */
+  setLines: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /**
@@ -246,6 +248,8 @@ export function createCart() {
         set({ selectedCustomer })
         change(lines)
       },
+
+      setLines: (lines) => change(lines),
 
       getTaxRules: () => taxRules,
       setTaxRules(newRules) {

@@ -71,7 +71,9 @@ interface Cart {
 }
 
 const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
-  items: items.map((line) => withAgreedPrice({ ...line, ticketId: id })),
+  items: items.map((line) =>
+    withAgreedPrice({ ...line, ticketId: id, ticketName: ticket.name || undefined }),
+  ),
   discountAmount: Number(ticket.discountAmount ?? 0),
   selectedCustomer: ticket.customerId ? { id: ticket.customerId } : null,
   customerNote: ticket.notes ?? '',

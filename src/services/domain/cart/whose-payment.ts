@@ -18,7 +18,8 @@ export const describePayment = ({
 export async function nameSale(lines: readonly CartLine[] = []): Promise<string> {
   const ticketId = findTicketIdOf(lines)
   const ticket = ticketId && (await getOfflineTicketById(ticketId))
-  const name = ticket && (ticket.ticket_name || ticket.ticket_code)
+  const held = lines.find(({ ticketName }) => ticketName)?.ticketName
+  const name = ticket ? ticket.ticket_name || ticket.ticket_code : held
   if (name) return name
   const [first, ...others] = lines
   if (!first) return 'Sale'

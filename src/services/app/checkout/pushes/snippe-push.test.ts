@@ -620,6 +620,17 @@ async function saveAndRecall() {
   return ticket.id
 }
 
+test('whose payment it is stays known when this device no longer has the ticket', async () => {
+  const { id } = await openTicket()
+  await till.cart.getState().prepareTicketForPayment({ id, name: 'Juma', items: lines() })
+  await pressAndLoseTouch()
+  till.cart.getState().clearCart()
+  for (const table of ['saved_orders', 'cached_saved_orders']) await safeExecuteQuery(`DELETE FROM ${table}`)
+  pay()
+  await checkLeftPushes(till)
+  expect(alert.mock.lastCall![0]).toBe('Juma: Payment Successful')
+})
+
 describe('during a split', () => {
   const part = { amount: 1000 }
   const mixed = { api_source: 'SPLIT', payment_parts: [part, part] }
