@@ -9,7 +9,6 @@ import { teamService } from '@/services/domain/team-service'
 import { clockInWithPin, leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { deviceEvents } from '@/services/platform/events'
 import { kvStorage } from '@/services/platform/kv-storage'
-import { isDeviceOnline } from '@/services/platform/online'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
@@ -57,7 +56,7 @@ async function switchTo(locationId: string) {
   })
   await requestLocationSwitch({ locationId, holdsTicket: false })
   stop()
-  await prepareLocationLoad(pending!, { userId, isOnline: await isDeviceOnline() })
+  await prepareLocationLoad(pending!, userId)
   finishLocationSwitch(pending!)
 }
 

@@ -1,3 +1,5 @@
+import { until } from './until'
+
 const realFetch = globalThis.fetch
 
 function aSignal() {
@@ -28,4 +30,29 @@ export function holdReads(): () => void {
     return realFetch(address, request)
   })
   return released.give
+}
+
+/** No answer arrives before it is let through. */
+export function stopAnswers() {
+  const asked: string[] = []
+  const letThrough: (() => void)[] = []
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    const answer = await realFetch(address, init)
+    await new Promise<void>((resolve) => {
+      letThrough.push(resolve)
+      asked.push(new URL(String(address)).pathname.replace('/rest/v1/', ''))
+    })
+    return answer
+  })
+  return {
+    asked,
+    /** What is asked together travels together: each list is one wait. */
+    async expectTrips(trips: string[][]) {
+      for (const trip of trips) {
+        await until(async () => asked.length >= trip.length)
+        expect(asked.splice(0).sort()).toEqual(trip)
+        letThrough.splice(0).forEach((pass) => pass())
+      }
+    },
+  }
 }

@@ -67,7 +67,7 @@ function SwitchCover({ userId, pending, onChange }: StepProps & { userId: string
       key={`${loadLocationId}:${rollingBack ? 'rollback' : 'target'}`}
       userId={userId}
       locationId={loadLocationId}
-      beforeLoad={() => prepareLocationLoad(pending, { userId, isOnline })}
+      beforeLoad={() => prepareLocationLoad(pending, userId)}
       enableClockGate={!rollingBack}
       // The sale screen may never have been opened: the cover would wait ten seconds for it.
       skipPosHandoff

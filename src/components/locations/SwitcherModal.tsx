@@ -53,7 +53,11 @@ export function SwitcherModal({ onClose }: { onClose: () => void }) {
             />
           )}
           {current && <CurrentLocation location={current} />}
-          {isLoading ? <Waiting /> : <Others locations={others} disabled={!isOnline} onSelect={select} />}
+          {isLoading && others.length === 0 ? (
+            <Waiting text="Loading locations..." />
+          ) : (
+            <Others locations={others} disabled={!isOnline} onSelect={select} />
+          )}
         </Page>
       )}
     </CenteredModalSheet>

@@ -1,9 +1,10 @@
 import { router, useSegments, type NativeStackNavigationOptions } from 'expo-router'
 import { useEffect, useState } from 'react'
-import { ActivityIndicator, StyleSheet } from 'react-native'
+import { StyleSheet } from 'react-native'
 
 import { DeletedLocationNotice } from '@/components/locations/DeletedLocationNotice'
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
+import { Waiting } from '@/components/ui/list/QueryView'
 import { ThemedView } from '@/components/ui/ThemedView'
 import { useAuth } from '@/hooks/useAuth'
 import { isProfileComplete } from '@/services/domain/profile-service/business-profile'
@@ -35,28 +36,31 @@ export function AuthGatedStack() {
   const segments: string[] = useSegments()
   // Staff who may not fill it in go on selling.
   const isWizardDue = mayOpen(PROFILE_WIZARD, useOperator()) && verdict === 'incomplete'
-  const mustLeave = isWizardDue && !segments.includes('complete-profile')
+  const isAtWizard = segments.includes('complete-profile')
+  const mustLeave = isWizardDue && !isAtWizard
 
   useEffect(() => {
     if (mustLeave) router.replace(PROFILE_WIZARD)
   }, [mustLeave])
 
-  if (verdict === 'unknown') {
+  // The wizard reads the profile itself.
+  if (verdict === 'unknown' && !isAtWizard) {
     return (
       <ThemedView style={styles.waiting}>
-        <ActivityIndicator size="large" accessibilityLabel="Loading" />
+        <Waiting text="Loading user profile..." />
       </ThemedView>
     )
   }
+  const isSelling = verdict !== 'unknown' && !isWizardDue
   return (
     <RouteStack
       options={OPTIONS}
       layout={({ state, children }) => (
         <>
           {children}
-          {!isWizardDue && <BackgroundOrderReceiver />}
-          {!isWizardDue && state.routes.at(-1)?.name === '(tabs)' && <DeletedLocationNotice />}
-          {!isWizardDue && !state.routes.some(({ name }) => name === '(tabs)') && <LoneClockPad />}
+          {isSelling && <BackgroundOrderReceiver />}
+          {isSelling && state.routes.at(-1)?.name === '(tabs)' && <DeletedLocationNotice />}
+          {isSelling && !state.routes.some(({ name }) => name === '(tabs)') && <LoneClockPad />}
         </>
       )}
     />
@@ -103,4 +107,4 @@ function useProfileVerdict(): Verdict {
   return isProfileComplete(profile) ? 'complete' : 'incomplete'
 }
 
-const styles = StyleSheet.create({ waiting: { flex: 1, alignItems: 'center', justifyContent: 'center' } })
+const styles = StyleSheet.create({ waiting: { flex: 1 } })

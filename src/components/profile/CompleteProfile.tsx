@@ -38,7 +38,7 @@ export function CompleteProfile() {
   }
   return (
     <WizardFrame>
-      <Waiting />
+      <Waiting text="Loading user profile..." />
     </WizardFrame>
   )
 }
@@ -77,6 +77,11 @@ function Wizard({ stored }: { stored: BusinessProfile | null }) {
             loading={wizard.isBusy}
             onPress={wizard.nextSlide}
           />
+          {wizard.isBusy && (
+            <Label tone="muted" center aria-live="polite">
+              Setting up your business...
+            </Label>
+          )}
         </Page>
       </WizardFrame>
       <CountrySelectionModal

@@ -4,15 +4,19 @@ import { StyleSheet, useWindowDimensions } from 'react-native'
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated'
 
 import { BrandLogo } from '@/components/ui/BrandLogo'
-import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
+import { ANIMATION_DURATION, SPACE, Z_INDEX } from '@/constants/layout'
 import { hideSplashScreen } from '@/services/platform/device/splash-screen'
+import { useIsLoadingLocations } from '@/store/useLocationStore'
 import type { AppInitState } from '@/types/startup'
+
+import { WaitingFor } from './WaitingFor'
 
 const LOGO_SHARE = 0.8
 
 /** Takes over from the platform's own splash screen, and stays until it is known what comes next. */
 export function AnimatedSplashScreen({ initState }: { initState: AppInitState }) {
   const { width, height } = useWindowDimensions()
+  const isLoadingLocations = useIsLoadingLocations()
   const opacity = useSharedValue(0)
   const scale = useSharedValue(0.8)
 
@@ -38,6 +42,7 @@ export function AnimatedSplashScreen({ initState }: { initState: AppInitState })
       <Animated.View style={entrance}>
         <BrandLogo variant="dark" width={LOGO_SHARE * Math.min(width, height)} />
       </Animated.View>
+      {isLoadingLocations && <WaitingFor step="Loading locations..." />}
     </Animated.View>
   )
 }
@@ -48,6 +53,7 @@ const styles = StyleSheet.create({
     zIndex: Z_INDEX.top,
     alignItems: 'center',
     justifyContent: 'center',
+    gap: SPACE.lg,
     backgroundColor: '#ffffff',
   },
 })

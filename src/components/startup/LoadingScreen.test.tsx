@@ -71,6 +71,14 @@ test('the cover stays until the sale screen beneath it has drawn itself', async 
   expect(onComplete).toHaveBeenCalledWith(true, expect.objectContaining({ hydratedFromCache: true }))
 })
 
+test('the cover says what it waits for', async () => {
+  const { unmount } = show({ beforeLoad: never })
+  screen.getByText('Initializing...')
+  unmount()
+  show()
+  await screen.findByText('Cached data ready')
+})
+
 test('a refused preparation is told to the host, once', async () => {
   show({ beforeLoad: async () => ({ success: false }) })
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))

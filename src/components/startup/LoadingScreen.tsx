@@ -10,6 +10,7 @@ import { ANIMATION_DURATION } from '@/constants/layout'
 
 import { ProgressRing } from './ProgressRing'
 import { useCoveredLoad, type CoveredLoad } from './useCoveredLoad'
+import { WaitingFor } from './WaitingFor'
 
 interface LoadingScreenProps extends CoveredLoad {
   /** How often the host has tried before. */
@@ -18,7 +19,7 @@ interface LoadingScreenProps extends CoveredLoad {
 
 /** Covers the register until its data is in place and the sale screen stands behind it. White in either theme. */
 export function LoadingScreen({ retryCount = 0, ...load }: LoadingScreenProps) {
-  const { error, isComplete, retry } = useCoveredLoad(load)
+  const { error, step, isComplete, retry } = useCoveredLoad(load)
   return (
     <Animated.View style={[styles.screen, fadeIn]}>
       <StatusBar hidden />
@@ -44,7 +45,10 @@ export function LoadingScreen({ retryCount = 0, ...load }: LoadingScreenProps) {
           </Button>
         </>
       ) : (
-        <ProgressRing isComplete={isComplete} />
+        <>
+          <ProgressRing isComplete={isComplete} />
+          <WaitingFor step={step} />
+        </>
       )}
     </Animated.View>
   )

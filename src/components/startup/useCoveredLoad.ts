@@ -139,6 +139,7 @@ export function useCoveredLoad({
 
   return {
     error,
+    step: preloader.progress.step,
     isComplete: preloader.progress.isComplete,
     retry() {
       setError('')

@@ -7,6 +7,7 @@ import {
   updateProfile,
 } from '@/services/domain/profile-service'
 import { teamService } from '@/services/domain/team-service'
+import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { appEvents } from '@/services/platform/events'
 import { mayBeOnline } from '@/services/platform/online'
 import { findSignedInUser } from '@/services/platform/push-pending'
@@ -23,13 +24,18 @@ import { changesBetween } from '@/utils/changes'
 export const hasBusiness = (profile: BusinessProfile | null): boolean =>
   Boolean(profile?.username || profile?.business_name)
 
+async function askForProfile(userId: string) {
+  // Without a session the backend would answer that there is no row.
+  if ((await findSignedInUser()) !== userId) return { data: null, error: new Error('User not authenticated') }
+  return supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
+}
+
 /** Throws unless it is known: a business that could not be read would be overwritten as a new one. */
 export async function readProfileForSetup(userId: string): Promise<BusinessProfile | null> {
+  const asking = askForProfile(userId)
   const known = await getProfile(userId)
   if (hasBusiness(known)) return known
-  // Without a session the backend would answer that there is no row.
-  if ((await findSignedInUser()) !== userId) throw new Error('User not authenticated')
-  const { data, error } = await supabase.from('profiles').select('*').eq('id', userId).maybeSingle()
+  const { data, error } = await asking
   if (error) throw error
   return data
 }
@@ -48,7 +54,7 @@ async function nameOwner(userId: string, username?: string | null): Promise<void
   await supabase.from('team_members').update(changes).match(owner).throwOnError()
 }
 
-async function makeOwner(userId: string, passcode: string, username?: string | null): Promise<void> {
+async function makeOwner(userId: string, { username }: ProfileChanges, passcode: string): Promise<void> {
   if (!(await teamService.ensureOwnerTeamMember(passcode))) {
     throw new Error('Failed to create your owner team profile. Please check your connection and try again.')
   }
@@ -59,13 +65,14 @@ async function makeOwner(userId: string, passcode: string, username?: string | n
 async function foundBusiness(userId: string, record: ProfileChanges, ownerPasscode: string): Promise<string> {
   const [location] = await Promise.all([
     foundFirstLocation(userId, record),
-    makeOwner(userId, ownerPasscode, record.username),
+    makeOwner(userId, record, ownerPasscode),
   ])
+  // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
+  if ((await teamSyncService.getCachedTeamMembers()).length > 0) await teamService.getTeamMembers(location.id)
+  // Only now: what is read for a location includes its staff.
   const { setLocations, setCurrentLocation } = useLocationStore.getState()
   setLocations([location])
   setCurrentLocation(location)
-  // A start before the wizard has left the owner on this device with a random PIN, and the load would keep that.
-  await teamService.getTeamMembers(location.id)
   return location.id
 }
 
@@ -108,8 +115,8 @@ export function beginSetupLoad({ profile }: BusinessSetup): void {
 /** Runs beneath the cover, in place of the start-up: until its first decision a register refuses every sale. */
 export async function decideSetupPolicy({ profile, locationId }: BusinessSetup): Promise<void> {
   const scene = { userId: profile.id, isOnline: await mayBeOnline(), initState: 'ready' } as const
-  await preparePosPolicy({ ...scene, locationId })
-  await decidePosPolicyAtReady(scene, false)
+  await preparePosPolicy({ userId: profile.id, locationId })
+  void decidePosPolicyAtReady(scene, false)
 }
 
 export const abandonSetupLoad = (): void => useAppStore.getState().setIsOnboardingLoading(false)

@@ -95,7 +95,7 @@ async function waitForScope(locationId: string): Promise<void> {
 /** Runs beneath the cover, before each attempt to load. */
 export async function prepareLocationLoad(
   { loadLocationId: locationId, rollingBack }: PendingLocationSwitch,
-  { userId, isOnline }: { userId: string | null; isOnline: boolean },
+  userId: string | null,
 ): Promise<{ success: boolean; error?: string }> {
   if (!userId) return { success: false, error: 'Authentication is required to switch locations' }
   try {
@@ -106,7 +106,7 @@ export async function prepareLocationLoad(
       clockOutActiveSessions: !rollingBack,
     })
     await waitForScope(locationId)
-    await preparePosPolicy({ userId, locationId, isOnline })
+    await preparePosPolicy({ userId, locationId })
     return { success: true }
   } catch (error) {
     console.error('[LocationSwitchHandler] Failed to prepare location load:', error)

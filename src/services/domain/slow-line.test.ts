@@ -2,7 +2,7 @@ import { openShop, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
 
-import { until } from '@test/until'
+import { stopAnswers } from '@test/held-answers'
 import { discountService } from '@/services/domain/discount-service'
 import { createModifierGroup } from '@/services/domain/modifier-service/changes'
 import { createCategory } from '@/services/domain/pos-service/category-changes'
@@ -22,28 +22,6 @@ beforeEach(() => {
 })
 afterEach(() => jest.restoreAllMocks())
 afterAll(() => supabase.auth.signOut({ scope: 'local' }))
-
-/** No answer arrives before it is let through. */
-function stopAnswers() {
-  const send = globalThis.fetch
-  const asked: string[] = []
-  let letThrough: (() => void)[] = []
-  jest.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
-    const answer = await send(address, init)
-    await new Promise<void>((resolve) => {
-      letThrough.push(resolve)
-      asked.push(new URL(String(address)).pathname.replace('/rest/v1/', ''))
-    })
-    return answer
-  })
-  return {
-    asked,
-    letThrough() {
-      letThrough.forEach((pass) => pass())
-      letThrough = []
-    },
-  }
-}
 
 const aTax = { name: 'VAT', rate: 18, collectionMethod: 'inclusive' as const }
 
@@ -94,7 +72,7 @@ test.each<{ what: string; prepare: () => Promise<() => Promise<unknown>>; trips:
       const userId = (await findSignedInUser())!
       return () => createDefaultUnitsForUser(userId)
     },
-    trips: [['pos_units'], Array<string>(6).fill('pos_units')],
+    trips: [['pos_units'], ['pos_units']],
   },
   {
     what: 'a tax',
@@ -124,11 +102,7 @@ test.each<{ what: string; prepare: () => Promise<() => Promise<unknown>>; trips:
   const write = await row.prepare()
   const line = stopAnswers()
   const writing = write()
-  for (const trip of row.trips) {
-    await until(async () => line.asked.length >= trip.length)
-    expect(line.asked.splice(0).sort()).toEqual(trip)
-    line.letThrough()
-  }
+  await line.expectTrips(row.trips)
   await writing
   expect(line.asked).toEqual([])
 })

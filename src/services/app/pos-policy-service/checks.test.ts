@@ -1,8 +1,7 @@
 import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
-import { aSnapshot } from '@test/catalog'
+import { holdAnswers } from '@test/held-answers'
 import { LocationService } from '@/services/domain/location-service'
 import { DEFAULT_LOCATION_POS_POLICY } from '@/services/domain/pos-policy/evaluate'
-import { commitCatalogSnapshot } from '@/services/platform/database/catalog-commit'
 import { queryRecords } from '@/services/platform/database/records'
 import { appEvents } from '@/services/platform/events'
 import { supabase } from '@/services/platform/supabase'
@@ -16,6 +15,7 @@ import {
   decidePosPolicyAtReady,
   type PosPolicyScene,
   preparePosPolicy,
+  renewPosPolicy,
   renewServerVerification,
   runPosPolicyEvaluation,
   runServerVerification,
@@ -158,17 +158,16 @@ test.each<{ why: string; verified?: Partial<PosServerVerification>; now?: Partia
 
 test('a first load takes the policies of the backend, a start from the cache those of the device', async () => {
   await setPolicy(true)
-  await preparePosPolicy({ userId, locationId, isOnline: true })
+  await renewPosPolicy(userId, locationId)
   expect(state().policy.enabled).toBe(true)
   expect(useTicketActionPolicyStore.getState().source).toBe('server')
   expect(
     await queryRecords('location_ticket_action_policies', 'location_id = ?', [locationId]),
   ).toMatchObject([{ require_add_items_override: 1, require_ticket_print_override: 0 }])
 
-  await commitCatalogSnapshot(aSnapshot({ userId, locationId }))
   state().clearPolicyContext()
   const requests = jest.spyOn(globalThis, 'fetch')
-  await preparePosPolicy({ userId, locationId, isOnline: true })
+  await preparePosPolicy({ userId, locationId })
   expect(requests).not.toHaveBeenCalled()
   expect(state().policy.enabled).toBe(true)
   expect(useTicketActionPolicyStore.getState().source).toBe('cache')
@@ -178,7 +177,19 @@ test('a policy that cannot be fetched leaves the one on the device in force', as
   await setPolicy(true)
   await runServerVerification(scene())
   state().clearPolicyContext()
+  await preparePosPolicy({ userId, locationId })
   await failNext(userId, 'GET', 'location_pos_policies')
-  await preparePosPolicy({ userId, locationId, isOnline: true })
+  await renewPosPolicy(userId, locationId)
   expect(state().policy.enabled).toBe(true)
+})
+
+test('the policy of a location whose load has failed does not come late to the one before', async () => {
+  await setPolicy(true)
+  const answers = holdAnswers('location_pos_policies')
+  const renewing = renewPosPolicy(userId, locationId)
+  await answers.whenAsked()
+  useLocationStore.setState({ currentLocation: null })
+  answers.release()
+  await renewing
+  expect(state().policy.enabled).toBe(false)
 })

@@ -1,4 +1,3 @@
-import { hasValidatedStartupCache } from '@/services/app/startup/cache'
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { evaluatePosRuntimePolicy, UNRESTRICTED_DECISION } from '@/services/domain/pos-policy/evaluate'
 import { persistTicketActionPolicyCache } from '@/services/domain/ticket-service/action-policy'
@@ -33,34 +32,47 @@ interface Preparation {
   userId: string | null
   /** The current one when it is missing. */
   locationId?: string | null
-  isOnline: boolean
 }
 
+const keepTicketPolicy = (locationId: string) =>
+  persistTicketActionPolicyCache({ locationId, ...useTicketActionPolicyStore.getState().policy })
+
 /**
- * Puts the location's policies in place. A register that opens from its cache takes those of this device and does not
- * wait for the backend: the verification at "ready" brings the current one. Never throws.
+ * Puts the location's policies in place as this device knows them. A register that opens from its cache does not wait
+ * for the backend: the verification at "ready" brings the current one. Never throws.
  */
-export async function preparePosPolicy({ userId, isOnline, ...place }: Preparation): Promise<void> {
+export async function preparePosPolicy({ userId, ...place }: Preparation): Promise<void> {
   const locationId = place.locationId ?? getCurrentLocationId()
   if (!userId || !locationId) return
   try {
-    const asksBackend = isOnline && !(await hasValidatedStartupCache(userId, locationId))
-    const ticketPolicies = useTicketActionPolicyStore.getState()
-    const [persisted, verification] = await Promise.all([
+    const [policy, verification] = await Promise.all([
       loadPersistedPosPolicy(userId, locationId),
       loadPosServerVerification(userId, locationId),
-      asksBackend ? ticketPolicies.refresh(locationId) : ticketPolicies.hydrate(locationId),
+      useTicketActionPolicyStore.getState().hydrate(locationId),
     ])
-    const policy = asksBackend
-      ? await fetchLocationPosPolicy(userId, locationId).catch((error) => {
-          console.warn('[AppInitializer] Using persisted POS policy:', error)
-          return persisted
-        })
-      : persisted
     usePosRuntimePolicyStore.getState().setPolicyContext(policy, verification)
-    await persistTicketActionPolicyCache({ locationId, ...useTicketActionPolicyStore.getState().policy })
+    await keepTicketPolicy(locationId)
   } catch (error) {
     console.warn('[AppInitializer] Policy preparation failed; continuing startup:', error)
+  }
+}
+
+/** For a register that is loaded anew. Those of this device stay in force where the backend fails. Never throws. */
+export async function renewPosPolicy(userId: string, locationId: string): Promise<void> {
+  try {
+    const [fetched] = await Promise.all([
+      fetchLocationPosPolicy(userId, locationId).catch((error) =>
+        console.warn('[AppInitializer] Using persisted POS policy:', error),
+      ),
+      useTicketActionPolicyStore.getState().refresh(locationId),
+    ])
+    // The load may have failed meanwhile, and the register gone back to where it was.
+    if (locationId !== getCurrentLocationId()) return
+    const { setPolicyContext, policy, verification } = usePosRuntimePolicyStore.getState()
+    setPolicyContext(fetched ?? policy, verification)
+    await keepTicketPolicy(locationId)
+  } catch (error) {
+    console.warn('[AppInitializer] The policies could not be renewed; continuing startup:', error)
   }
 }
 

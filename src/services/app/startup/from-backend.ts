@@ -8,15 +8,17 @@ import { useLocationStore } from '@/store/useLocationStore'
 import type { TeamClockGateStatus } from '@/types/team'
 
 import { refreshAndPublishCatalogSnapshot } from '@/services/app/catalog-snapshot-runtime'
+import { renewPosPolicy } from '@/services/app/pos-policy-service/checks'
 import { writeStartupCacheManifest } from './cache'
 import {
   assertSignedIn,
   findLocationId,
-  loadTeam,
   noteCatalog,
+  readTeam,
   type StartupLoad,
   takeCustomers,
   takeProfile,
+  takeTeam,
 } from './load'
 import { isStartupReady } from './rules'
 
@@ -35,11 +37,14 @@ async function loadLocations(load: StartupLoad): Promise<unknown> {
   }
 }
 
-/** Units are given before the catalog is read: afterwards it would have to be read again. */
+/** Hardly any account lacks units: the catalog is read beside the question, and once more where they had to be given. */
 async function loadCatalog(userId: string, locationId: string) {
-  const { data: units } = await supabase.from('pos_units').select('id').eq('is_active', true).limit(1)
-  if (units?.length === 0) await createDefaultUnitsForUser(userId)
-  return refreshAndPublishCatalogSnapshot(userId, locationId)
+  const giveUnits = async () => {
+    const { data: units } = await supabase.from('pos_units').select('id').eq('is_active', true).limit(1)
+    if (units?.length === 0) await createDefaultUnitsForUser(userId)
+  }
+  const [committed] = await Promise.all([refreshAndPublishCatalogSnapshot(userId, locationId), giveUnits()])
+  return committed.generation.unitCount > 0 ? committed : refreshAndPublishCatalogSnapshot(userId, locationId)
 }
 
 /** The register sells without its customers. */
@@ -56,23 +61,26 @@ export async function loadFromBackend(load: StartupLoad): Promise<TeamClockGateS
   const { userId, readiness, cachedData, report } = load
   report('Loading fresh data...', 0)
   useAppStore.getState().setProfileLoadingStatus('loading')
-  report('Loading user profile...', 1)
-  takeProfile(load, await loadProfile(userId), 'fresh')
-
-  report('Loading locations...', 2)
-  const locationProblem = await loadLocations(load)
-  const locationId = findLocationId(load)
-  if (!locationId) throw locationProblem ?? new Error('A location is required to load the POS catalog')
+  // Whoever names a location has read the list of them.
+  if (!load.locationId) {
+    report('Loading locations...', 2)
+    const problem = await loadLocations(load)
+    if (!findLocationId(load)) throw problem ?? new Error('A location is required to load the POS catalog')
+  }
+  const locationId = findLocationId(load)!
 
   report('Loading catalog...', 3)
-  const [{ generation }] = await Promise.all([
+  const [profile, { generation }, staff] = await Promise.all([
+    loadProfile(userId),
     loadCatalog(userId, locationId),
+    readTeam(locationId, 'fresh'),
     loadCustomers(load, locationId),
+    renewPosPolicy(userId, locationId),
   ])
+  // Only now: a load that fails must leave nothing of this location to the one that the register goes back to.
+  takeProfile(load, profile, 'fresh')
   noteCatalog(load, generation, 'fresh')
-
-  report('Loading team...', 8)
-  const gate = await loadTeam(load, locationId, 'fresh')
+  const gate = await takeTeam(load, staff, locationId, 'fresh')
   if (!isStartupReady(readiness)) {
     throw new Error(`POS startup data is incomplete: ${JSON.stringify(readiness)}`)
   }

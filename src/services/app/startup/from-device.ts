@@ -4,7 +4,15 @@ import type { TeamClockGateStatus } from '@/types/team'
 
 import { publishCatalogSnapshot } from '@/services/app/catalog-publication'
 import { hasValidatedStartupCache, readCachedCatalog } from './cache'
-import { findLocationId, loadTeam, noteCatalog, type StartupLoad, takeCustomers, takeProfile } from './load'
+import {
+  findLocationId,
+  noteCatalog,
+  readTeam,
+  type StartupLoad,
+  takeCustomers,
+  takeProfile,
+  takeTeam,
+} from './load'
 import { isStartupReady } from './rules'
 
 /**
@@ -49,7 +57,7 @@ export async function loadFromDevice(
     takeCustomers(load, customers, locationId, 'cached')
 
     report('Loading cached team...', 8)
-    const gate = await loadTeam(load, locationId, 'cached')
+    const gate = await takeTeam(load, await readTeam(locationId, 'cached'), locationId, 'cached')
     if (!isStartupReady(readiness)) {
       console.log(
         '[OptimizedDataPreloader] Cached data did not satisfy startup readiness:',

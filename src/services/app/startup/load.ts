@@ -11,7 +11,7 @@ import { useTeamStore } from '@/store/useTeamStore'
 import type { CatalogGeneration } from '@/types/catalog-snapshot'
 import type { BusinessProfile } from '@/types/profile'
 import type { StartupReadiness } from '@/types/startup'
-import type { TeamClockGateStatus } from '@/types/team'
+import type { JobRole, TeamClockGateStatus, TeamMember } from '@/types/team'
 
 // What the ways of loading share: each notes what it has put in place
 
@@ -106,15 +106,20 @@ export function takeCustomers(load: StartupLoad, customers: unknown[], locationI
   load.readiness.customers = source
 }
 
+type Staff = [TeamMember[], JobRole[]]
+
+export const readTeam = (locationId: string, source: Source): Promise<Staff> =>
+  source === 'cached'
+    ? Promise.all([teamSyncService.getCachedTeamMembers(locationId), teamSyncService.getCachedJobRoles()])
+    : Promise.all([teamService.getTeamMembers(locationId), teamService.getJobRoles()])
+
 /** Puts the location's staff in place and finds out who operates this register. */
-export async function loadTeam(
+export async function takeTeam(
   load: StartupLoad,
+  [members, roles]: Staff,
   locationId: string,
   source: Source,
 ): Promise<TeamClockGateStatus> {
-  const [members, roles] = await (source === 'cached'
-    ? Promise.all([teamSyncService.getCachedTeamMembers(locationId), teamSyncService.getCachedJobRoles()])
-    : Promise.all([teamService.getTeamMembers(locationId), teamService.getJobRoles()]))
   assertSignedIn(load)
 
   const store = useTeamStore.getState()

@@ -225,7 +225,7 @@ export function createStartupMachine() {
         set({ initState: 'error', error: NO_SERVER, activeInitializationUserId: null })
         return
       }
-      isLocationListFresh = !opensFromCache
+      isLocationListFresh = !opensFromCache && !error
       console.log(`[StartupTiming] locationHydrateMs=${Date.now() - startedAt}`)
       decideLocation(remembered)
     } catch (error) {
@@ -280,7 +280,7 @@ export function createStartupMachine() {
   /** Runs beneath the cover, before its load. */
   async function prepareDataLoad(): Promise<{ success: boolean; error?: string }> {
     const { loadMode, loadLocationId } = get()
-    await preparePosPolicy({ userId: around.userId, locationId: loadLocationId, isOnline: around.isOnline })
+    await preparePosPolicy({ userId: around.userId, locationId: loadLocationId })
     if (loadMode === 'startup') return { success: true }
     const recovery = await recoverSession()
     if (recovery && !recovery.success && recovery.mode === 'auth-recovery') {

@@ -2,6 +2,7 @@ import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-sessi
 import { catalogReadsBegun } from '@/services/app/catalog-snapshot-service'
 import { subscribeToCatalogChanges } from '@/services/app/feeds/catalog'
 import { LocationService } from '@/services/domain/location-service'
+import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { getUnits } from '@/services/domain/pos-service/units'
 import { getProfile } from '@/services/domain/profile-service'
 import { teamService } from '@/services/domain/team-service'
@@ -77,7 +78,8 @@ afterAll(() => supabase.auth.signOut({ scope: 'local' }))
 
 test('a register loads from the backend once, and then opens without a request', async () => {
   const variation = await openShop()
-  // As the set-up of a business does. Else the roles are made while the load reads them.
+  // As the set-up of a business does. Else the roles are made while the load reads them, and the units after it.
+  await createDefaultUnitsForUser(userId)
   await supabase.rpc('ensure_owner_team_member', { owner_user_id: userId }).throwOnError()
   const readsBefore = catalogReadsBegun()
   const first = await preload()

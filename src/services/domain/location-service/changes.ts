@@ -24,6 +24,7 @@ export const updateLocation = (
 
 /** For a business whose owner has just described it: a start before that has made a location without an address. */
 export async function foundFirstLocation(userId: string, profile: PlaceOfBusiness): Promise<Location> {
-  const found = await LocationService.getOrCreateDefaultLocation(userId)
-  return updateLocation(found.id, changesBetween<LocationChanges>(found, placeOf(profile)), userId)
+  const found = await LocationService.getOrCreateDefaultLocation(userId, profile)
+  const edit = changesBetween<LocationChanges>(found, placeOf(profile))
+  return Object.keys(edit.changed).length > 0 ? updateLocation(found.id, edit, userId) : found
 }

@@ -1,5 +1,6 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js'
 
+import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
 import type { Location, NewLocation } from '@/types/location'
 import type { BusinessProfile } from '@/types/profile'
@@ -66,16 +67,18 @@ const firstLocation = (profile: PlaceOfBusiness | null): NewLocation => ({
 /** Mailed reports are made where nobody knows whose days they count. */
 export const ownTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-async function findOrCreateDefault(userId: string): Promise<Location> {
+async function findOrCreateDefault(userId: string, known: PlaceOfBusiness | null = null): Promise<Location> {
   const found = dataOf(
     await locationsOf(userId).order('is_default', { ascending: false }).limit(1).maybeSingle(),
     'Error fetching default location:',
   )
   if (found) return found
-  const profile = dataOf(
-    await supabase.from('profiles').select('*').eq('id', userId).maybeSingle(),
-    'Error fetching profile:',
-  )
+  const profile =
+    known ??
+    dataOf(
+      await supabase.from('profiles').select('*').eq('id', userId).maybeSingle(),
+      'Error fetching profile:',
+    )
   return LocationService.createLocation(firstLocation(profile), userId)
 }
 
@@ -104,14 +107,14 @@ export const LocationService = {
   /** With an id that was drawn beforehand, a second try after a lost answer makes no second location. */
   createLocation: (fields: NewLocation, userId: string): Promise<Location> =>
     logFailure('Failed to create location:', async () => {
-      if (fields.is_default) await clearDefaultMarks(userId)
-      const createdAt = now()
-      const own = { user_id: userId, created_at: createdAt, updated_at: createdAt }
+      const [createdAt, id] = [now(), fields.id ?? randomUUID()]
+      const own = { id, user_id: userId, created_at: createdAt, updated_at: createdAt }
       const row = { report_timezone: ownTimezone(), ...fields, ...own }
-      return dataOf(
-        await supabase.from('pos_locations').upsert(row).select().single(),
-        'Error creating location:',
-      )
+      const [answer] = await Promise.all([
+        supabase.from('pos_locations').upsert(row).select().single(),
+        fields.is_default && clearDefaultMarks(userId, id),
+      ])
+      return dataOf(answer, 'Error creating location:')
     }),
 
   /** Sales and reports still name it, so the row stays. */
@@ -124,9 +127,11 @@ export const LocationService = {
       )
     }),
 
-  getOrCreateDefaultLocation(userId: string): Promise<Location> {
+  /** Made from the business profile, which is read unless the caller has it. */
+  getOrCreateDefaultLocation(userId: string, profile?: PlaceOfBusiness): Promise<Location> {
     return pendingDefaults.run(
-      () => logFailure('Failed to get or create default location:', () => findOrCreateDefault(userId)),
+      () =>
+        logFailure('Failed to get or create default location:', () => findOrCreateDefault(userId, profile)),
       userId,
     )
   },

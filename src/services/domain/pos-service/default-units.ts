@@ -3,7 +3,7 @@ import type { Unit } from '@/types/catalog'
 import { logFailure } from '@/utils/errors'
 import { createSingleFlight } from '@/utils/single-flight'
 import { addUnitCopy, getSystemUnitsFromDB } from './unit-catalog'
-import { createUnit, getUnits } from './units'
+import { createUnits, getUnits } from './units'
 
 // The units that a new account starts with
 
@@ -51,12 +51,8 @@ async function createMissingDefaults(userId: string): Promise<Unit[]> {
     console.log(`[POS Service] User already has ${existing.length} units`)
     return existing
   }
-  const make = (unit: (typeof defaultUnits)[number]) =>
-    createUnit({ ...unit, is_system: false, is_active: true, user_id: userId }).catch((error) =>
-      console.error(`[POS Service] Failed to create default unit ${unit.name}:`, error),
-    )
-  // All at once: in turn, a new owner waits for six answers.
-  const created = (await Promise.all(defaultUnits.map(make))).filter((unit) => unit !== undefined)
+  const own = { is_system: false, is_active: true, user_id: userId }
+  const created = await createUnits(defaultUnits.map((unit) => ({ ...unit, ...own })))
   console.log(`[POS Service] Created ${created.length} default units`)
   return created
 }

@@ -109,22 +109,31 @@ export async function saveNewUnit(unit: NewUnit): Promise<Unit> {
   return saved as Unit
 }
 
-export async function createUnit(fields: UnitTable['Insert']): Promise<Unit> {
-  console.log('[POS Service] Creating unit:', fields)
+/** In one request. */
+export async function createUnits(fields: readonly UnitTable['Insert'][]): Promise<Unit[]> {
+  console.log('[POS Service] Creating units:', fields)
   const isOnline = await isDeviceOnline()
-  const unit = toNewUnit(fields)
+  const units = fields.map(toNewUnit)
   if (isOnline) {
-    const { data, error } = await sendNewUnit(unit)
-    if (data) return data
-    console.error('[POS Service] Error creating unit in Supabase:', error)
+    const { data, error } = await supabase.from('pos_units').insert(units).select()
+    if (data) {
+      await cacheUnits(data)
+      return data
+    }
+    console.error('[POS Service] Error creating units in Supabase:', error)
   }
   console.log(
     isOnline
-      ? 'Saving unit to local database after Supabase failure'
-      : 'Offline mode: saving unit to local database only',
+      ? 'Saving units to local database after Supabase failure'
+      : 'Offline mode: saving units to local database only',
   )
-  return saveNewUnit(unit)
+  const saved: Unit[] = []
+  for (const unit of units) saved.push(await saveNewUnit(unit))
+  return saved
 }
+
+export const createUnit = async (fields: UnitTable['Insert']): Promise<Unit> =>
+  (await createUnits([fields]))[0]!
 
 /** The backend shows everybody's units, and lets nobody change them. */
 const isShared = async (id: string) =>

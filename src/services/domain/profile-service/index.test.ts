@@ -6,6 +6,7 @@ import { reportNetworkState } from '@/services/platform/device/network-state.nod
 import { getAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { supabase } from '@/services/platform/supabase'
 
+import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { getProfile, initializeNewUser, type ProfileChanges, updateProfile } from './index'
 
 const shop = {
@@ -92,6 +93,7 @@ test('a change that the backend refuses is a failure, and does not stay', async 
 test('a new business gets its units, and is known to the offline sign-in', async () => {
   await storeAuthDataInSQLite({ id: user })
   expect(await initializeNewUser(user, shop)).toMatchObject({ id: user, ...shop })
+  expect(await createDefaultUnitsForUser(user)).toHaveLength(6)
   const { data: units } = await supabase.from('pos_units').select('name').eq('user_id', user)
   expect(units).toHaveLength(6)
   expect(await getAuthDataFromSQLite()).toMatchObject({ profile_data: shop })

@@ -20,6 +20,7 @@ import { cacheRows } from '@/services/domain/shared/catalog-copies'
 import { fetchUnlessKept } from '@/services/domain/shared/list-sums'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
 import { messageOf } from '@/utils/errors'
+import { createSingleFlight } from '@/utils/single-flight'
 
 // The account's business: the backend has the last word, this device keeps a copy for when it is out of reach.
 // Of the functions that this file offers, only `loadProfile` throws.
@@ -101,17 +102,24 @@ function withoutSyncStatus(copy: (BusinessProfile & { sync_status?: string }) | 
   return [profile]
 }
 
+/** After a sign-in several screens ask at once. */
+const reading = createSingleFlight<BusinessProfile[] | null>()
+
 /** Null when the copy on this device is the better answer. */
 const fetchProfile = (userId: string): Promise<BusinessProfile[] | null> =>
-  inTurn(async () => {
-    if ((await sendWaitingChanges(userId)) === 'waiting') return null
-    const found = await fetchUnlessKept({
-      lists: ['profiles'],
-      fetch: () => readBackend(userId),
-      readCopies: async () => withoutSyncStatus(await findCopy(userId)),
-    })
-    return found.length > 0 ? found : null
-  })
+  reading.run(
+    () =>
+      inTurn(async () => {
+        if ((await sendWaitingChanges(userId)) === 'waiting') return null
+        const found = await fetchUnlessKept({
+          lists: ['profiles'],
+          fetch: () => readBackend(userId),
+          readCopies: async () => withoutSyncStatus(await findCopy(userId)),
+        })
+        return found.length > 0 ? found : null
+      }),
+    userId,
+  )
 
 /**
  * For a register that is loaded anew. Throws when neither the backend nor this device can tell: null would have the
@@ -186,7 +194,8 @@ export async function initializeNewUser(
   const saved = await updateProfile(userId, profile)
   if (saved) {
     console.log('[ProfileService] Profile created, now creating default units...')
-    await createUnits(userId, 'Failed to create default units during initialization')
+    // Whoever loads the catalog waits for them.
+    void createUnits(userId, 'Failed to create default units during initialization')
   }
   return saved
 }

@@ -1,0 +1,25 @@
+import { StyleSheet } from 'react-native'
+import Animated from 'react-native-reanimated'
+
+import { Fonts } from '@/constants/Fonts'
+import { ANIMATION_DURATION } from '@/constants/layout'
+
+/** Under the picture of a wait, once it has become one: most are over before anybody could read. */
+export function WaitingFor({ step }: { step: string }) {
+  return (
+    <Animated.Text aria-live="polite" style={[styles.text, lateFadeIn]}>
+      {step}
+    </Animated.Text>
+  )
+}
+
+const lateFadeIn = {
+  animationName: { from: { opacity: 0 } },
+  animationDuration: ANIMATION_DURATION.D3,
+  animationDelay: 1000,
+  animationFillMode: 'backwards',
+} as const
+
+const styles = StyleSheet.create({
+  text: { fontFamily: Fonts.regular, fontSize: 16, textAlign: 'center', color: '#555555' },
+})
