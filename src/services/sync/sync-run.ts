@@ -4,6 +4,7 @@ import { findSignedInUser } from '@/services/platform/push-pending'
 import { settleLoyalty } from '@/services/domain/loyalty-service/accrual'
 import { teamService } from '@/services/domain/team-service'
 import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
+import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
 import { ensureDatabaseReady } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
@@ -54,6 +55,10 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
   // Worked hours hold up no money: a sign-out over a slow line would leave the sales behind.
   const selling = syncOfflineData(userId)
   await teamService.syncOfflineClockSessions().finally(() => selling)
+  // A sale that was there before its shift is sent once more, for the link.
+  await syncPendingOfflinePayments(userId).catch((error) =>
+    console.error('Error linking sales to their shifts:', error),
+  )
   void settlePendingMobileMoneyPayments(userId)
   void settleLoyalty()
   await ticketSyncService.syncPendingTickets()
