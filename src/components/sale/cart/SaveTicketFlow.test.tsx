@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
+import { randomUUID } from 'node:crypto'
 import type { ReactElement } from 'react'
 
 import { anItem, aVariation } from '@test/catalog'
@@ -23,6 +24,7 @@ import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsS
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 
 import { CartSidePanel } from './CartSidePanel'
+import { settleWhoseOrder } from './whose-order'
 
 let shop: Shop
 
@@ -341,6 +343,22 @@ test.each([
     expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }])
   })
   expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
+})
+
+test('an earlier order that cannot be saved yet leaves the cart as it was', async () => {
+  const { cart, order } = await openCart()
+  const tried = ({ items }: POSCart) => ({
+    currentTicketName: 'Window',
+    unansweredSaveIds: [randomUUID()],
+    items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
+  })
+  act(() => cart.setState(tried))
+  order()
+  const { items } = cart.getState()
+  const settling = settleWhoseOrder(cart, { name: 'Door' }, () => Promise.reject(new Error('A PIN is due')))
+  void answerAlert('New order')
+  await expect(settling).rejects.toThrow('A PIN is due')
+  expect(cart.getState().items).toEqual(items)
 })
 
 test('tables that come late are announced and find their place kept', async () => {

@@ -39,9 +39,14 @@ async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrde
       line.triedQuantity ? repriced({ ...line, quantity: Math.min(line.quantity, line.triedQuantity) }) : [],
     ),
   )
-  const isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
-  if (isSaved) startOverWith([...added, ...cart.getState().items])
-  else setLines(items)
+  let isSaved = false
+  try {
+    isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
+  } finally {
+    // It may also have thrown, to ask for a manager's PIN.
+    if (isSaved) startOverWith([...added, ...cart.getState().items])
+    else setLines(items)
+  }
   return isSaved
 }
 
