@@ -199,6 +199,8 @@ test('a register opens whatever is left of its settings, and sends its sales', a
     await tapItem(page, 'Soda')
     await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).toContain('cart-recovery')
     await page.goto('/nothing')
+    // The register's page may write once more while it ends.
+    await page.waitForTimeout(1000)
     const kept = await page.evaluate(() => Object.entries(localStorage))
     // Without its session a register asks for the password.
     const damaged = kept.filter(([key]) => !key.endsWith('-auth-token'))
