@@ -195,12 +195,14 @@ test('a register opens whatever is left of its settings, and sends its sales', a
   page.on('pageerror', (error) => errors.push(String(error)))
   await page.route('**/nothing', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
 
+  const keys = () => page.evaluate(() => Object.keys(localStorage).join())
+
   for (const [left, damage] of Object.entries(DAMAGES)) {
     await tapItem(page, 'Soda')
-    await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).toContain('cart-recovery')
+    await expect.poll(keys).toContain('cart-recovery')
     await page.goto('/nothing')
-    // The register's page may write once more while it ends.
-    await page.waitForTimeout(1000)
+    // The register's page writes this while it ends, which may be after the next one has come.
+    await expect.poll(keys).toContain('left-cart')
     const kept = await page.evaluate(() => Object.entries(localStorage))
     // Without its session a register asks for the password.
     const damaged = kept.filter(([key]) => !key.endsWith('-auth-token'))

@@ -127,6 +127,13 @@ export interface TicketLineSnapshot {
   note?: string
 }
 
+/** What holds for a sale as a whole. */
+export interface SaleTerms {
+  selectedCustomer: AttachedCustomer | null
+  customerNote: string
+  discount: CartDiscount | null
+}
+
 /** The open ticket that the cart holds; none for a plain sale. */
 export interface HeldTicket {
   currentTicketId: string | null
@@ -140,6 +147,8 @@ export interface HeldTicket {
   originalTicketFields: TicketFields | null
   /** Saves of this cart that got no answer: each may have been made. */
   unansweredSaveIds: string[]
+  /** What the last of them held beside its lines. */
+  triedTerms: SaleTerms | null
   /** Its guests were asked to pay, and have not: what is added since may be the next customer's. */
   wasAskedToPay: boolean
 }

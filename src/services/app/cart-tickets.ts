@@ -138,12 +138,13 @@ function noteUnanswered(
   { name: currentTicketName, tableId: currentTicketTableId = null }: TicketRequest,
   changeId: string,
 ) {
-  cart.setState(({ unansweredSaveIds: earlier, items }) => {
+  cart.setState(({ unansweredSaveIds: earlier, items, selectedCustomer, customerNote, discount }) => {
     const unansweredSaveIds = [...earlier, changeId]
     return {
       currentTicketName,
       currentTicketTableId,
       unansweredSaveIds,
+      triedTerms: { selectedCustomer, customerNote, discount },
       items: items.map((line) => ({ ...line, unansweredSaveIds, triedQuantity: line.quantity })),
     }
   })

@@ -21,6 +21,8 @@ import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
+import type { CartCustomer } from '@/types/cart'
+
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 
 import { CartSidePanel } from './CartSidePanel'
@@ -305,44 +307,90 @@ test.each([
   expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', table_id }])
 })
 
-test.each([
+describe.each([
   { what: 'a new order', save: 'Save' },
   { what: 'a round', save: 'Update' },
-])("the next table's dishes do not take along $what whose save got no answer", async ({ save }) => {
-  const { cart, here, order, holdTicket } = await openCart()
-  const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
-  await shop.add('pos_tables', { ...here, name: 'Door' })
-  if (save === 'Update') {
-    await holdTicket({ table_id, ticket_name: 'Window', total_amount: 300 })
+])("the next table's dishes do not take along $what whose save got no answer", ({ save }) => {
+  async function failToSave() {
+    const { cart, here, order, holdTicket } = await openCart()
+    const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
+    await shop.add('pos_tables', { ...here, name: 'Door' })
+    if (save === 'Update') {
+      await holdTicket({ table_id, ticket_name: 'Window', total_amount: 300 })
+      order()
+    }
+    const owed = cart.getState().total
+    const send = globalThis.fetch
+    const dead = jest.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
+      if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
+      return send(...request)
+    })
+    await press('Send')
+    await press('Window', 'tab')
+    await press(save)
+    expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
+    dead.mockRestore()
+    await press('Close')
     order()
+    const expectEarlierSaved = () =>
+      waitFor(async () =>
+        expect(await shop.read('saved_orders', { table_id })).toMatchObject([
+          { total_amount: owed, customer_id: null, notes: null },
+        ]),
+      )
+    return { cart, here, order, expectEarlierSaved }
   }
-  const owed = cart.getState().total
-  const send = globalThis.fetch
-  const dead = jest.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
-    if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
-    return send(...request)
-  })
-  await press('Send')
-  await press('Window', 'tab')
-  await press(save)
-  expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
-  dead.mockRestore()
-  await press('Close')
 
-  order()
-  await press('Send')
-  await press('Door', 'tab')
-  await press(save)
-  expect(await answerAlert('New order')).toMatchObject({
-    title: 'Whose order is this?',
-    message: expect.stringContaining('with what was added (1 × Pilau)'),
+  test('when they are sent', async () => {
+    const { cart, expectEarlierSaved } = await failToSave()
+    await press('Send')
+    await press('Door', 'tab')
+    await press(save)
+    expect(await answerAlert('New order')).toMatchObject({
+      title: 'Whose order is this?',
+      message: expect.stringContaining('with what was added (1 × Pilau)'),
+    })
+    await screen.findByText(/^Ticket "Door" has been saved successfully/)
+    await expectEarlierSaved()
+    await waitFor(async () =>
+      expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }]),
+    )
+    expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
   })
-  await screen.findByText(/^Ticket "Door" has been saved successfully/)
-  await waitFor(async () => {
-    expect(await shop.read('saved_orders', { table_id })).toMatchObject([{ total_amount: owed }])
-    expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }])
+
+  test('when they are charged, and keep their own customer and discount', async () => {
+    const { cart, here, expectEarlierSaved } = await failToSave()
+    const id = await shop.add('customers', { user_id: here.user_id, first_name: 'Asha' })
+    const [asha] = await shop.read('customers', { id })
+    act(() => {
+      cart.getState().setSelectedCustomer(asha as CartCustomer)
+      cart.getState().applyDiscount(250.5)
+    })
+    await press(/^Charge/)
+    expect(await answerAlert('Next customer')).toMatchObject({
+      message: `"Window" could not be saved, and is still in the cart. Is what was added since then (1 × Pilau) the next customer's order, or of the same one?`,
+    })
+    await screen.findByText('Split amount')
+    expect(cart.getState()).toMatchObject({
+      currentTicketId: null,
+      total: 1000,
+      items: [{ name: 'Pilau', quantity: 1 }],
+      selectedCustomer: { id },
+    })
+    await expectEarlierSaved()
   })
-  expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
+
+  test('but those of its own guests are charged with it, and asked about once', async () => {
+    const { cart } = await failToSave()
+    const { total } = cart.getState()
+    await press(/^Charge/)
+    await answerAlert('Same customer')
+    await press('Close')
+    await press(/^Charge/)
+    await screen.findByText('Split amount')
+    expect(alerts()).toEqual([])
+    expect(cart.getState()).toMatchObject({ total, currentTicketName: 'Window' })
+  })
 })
 
 test('an earlier order that cannot be saved yet leaves the cart as it was', async () => {

@@ -1,22 +1,15 @@
 import { use, useRef, useState } from 'react'
 
 import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
-import { useCreateTicketMutation, useUpdateTicketMutation } from '@/hooks/queries/useTicketCacheWrites'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import {
-  authorizeAddItems,
-  saveAsTicket,
-  type TicketRequest,
-  updateTicket,
-} from '@/services/app/cart-tickets'
+import { authorizeAddItems, type TicketRequest } from '@/services/app/cart-tickets'
 import { TicketActionOverrideRequiredError } from '@/services/app/ticket-action-guard'
 import { useCurrentLocation } from '@/store/useLocationStore'
-import { useCurrentTeamMember } from '@/store/useTeamStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { SaveTicketModal } from './SaveTicketModal'
 import { mayShareTable } from './taken-table'
-import { tellTicketStored } from './ticket-notices'
+import { useStoreTicket } from './useStoreTicket'
 import { settleWhoseOrder } from './whose-order'
 
 interface SaveTicketFlowProps {
@@ -33,9 +26,8 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   const [held, setHeld] = useState(cart.getState)
   const isUpdating = held.currentTicketId !== null
   const locationId = useCurrentLocation()?.id
-  const memberName = useCurrentTeamMember()?.preferred_name
   const printTicketsOnSave = useTicketDisplaySettingsStore((settings) => settings.printTicketsOnSave)
-  const [listNew, listUpdated] = [useCreateTicketMutation(), useUpdateTicketMutation()]
+  const store = useStoreTicket(onToast)
 
   const [isLoading, setLoading] = useState(false)
   const [pendingSave, setPendingSave] = useState<TicketRequest | null>(null)
@@ -43,20 +35,6 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   const isSaving = useRef(false)
   const approval = useRef<string>(undefined)
   const settled = useRef<string>(undefined)
-
-  async function store(request: TicketRequest): Promise<boolean> {
-    const { currentTicketId } = cart.getState()
-    const stored = await (currentTicketId ? updateTicket : saveAsTicket)(cart, request)
-    if (!stored) return false
-    const { ticket } = stored
-    // What was added to a ticket that others have closed is a new one.
-    const isUpdate = ticket.id === currentTicketId
-    const listed = { ...ticket, ticketId: ticket.id }
-    if (isUpdate) listUpdated.mutate(listed)
-    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
-    void tellTicketStored(stored, isUpdate, onToast)
-    return true
-  }
 
   /** Asked once: the same save comes again after a manager's approval. */
   async function mayGoThere(request: TicketRequest) {

@@ -9,16 +9,19 @@ import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-ticket
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
+import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useLocationStore } from '@/store/useLocationStore'
+import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
+import { useStoreTicket } from './useStoreTicket'
 import { settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
@@ -48,6 +51,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
   const begin = useWanted()
+  const store = useStoreTicket(showToast)
   const collectCart = () => collect(paymentContextOf(cart.getState()))
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
@@ -123,6 +127,15 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
     return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
   }
-  const handleChargePress = () => (refusal ? showAlert(...refusal) : settleNextCustomer(cart, chargeCart))
+  function handleChargePress() {
+    if (refusal) return showAlert(...refusal)
+    const isWanted = begin()
+    const autoPrint = useTicketDisplaySettingsStore.getState().printTicketsOnSave
+    settleNextCustomer(
+      cart,
+      () => isWanted() && chargeCart(),
+      (place) => store({ ...place, autoPrint }),
+    )
+  }
   return { isRefused: refusal !== null, handleChargePress, pad }
 }

@@ -1,5 +1,6 @@
 import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
+import { TicketActionOverrideRequiredError } from '@/services/app/ticket-action-guard'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { linesBeyond, repriced } from '@/services/domain/cart/cart-line'
@@ -7,7 +8,8 @@ import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
 import { paidAmountOf } from '@/store/useSplitPaymentStore'
-import type { CartLine } from '@/types/cart'
+import type { CartLine, SaleTerms } from '@/types/cart'
+import { isEqualJson } from '@/utils/is-equal-json'
 
 const listOf = (lines: readonly CartLine[]) =>
   lines.map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
@@ -28,24 +30,40 @@ function addedSinceSaved({ currentTicketId, unansweredSaveIds, items }: POSCart)
   return currentTicketId ? addedLinesOf(items) : []
 }
 
+/** Of the next customer is what was set since the save: the rest was the earlier order's. */
+function termsSince(now: SaleTerms, tried: SaleTerms): SaleTerms {
+  const { selectedCustomer, customerNote, discount } = now
+  return {
+    selectedCustomer: selectedCustomer?.id === tried.selectedCustomer?.id ? null : selectedCustomer,
+    customerNote: customerNote === tried.customerNote ? '' : customerNote,
+    discount: isEqualJson(discount, tried.discount) ? null : discount,
+  }
+}
+
 /**
  * What a save without an answer held may be nowhere yet: it is saved where it belongs, and the cart goes on with what was
  * rung up since. False when that fails: the cart is then as it was.
  */
 async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrder): Promise<boolean> {
-  const { items, setLines, startOverWith, currentTicketName, currentTicketTableId } = cart.getState()
-  setLines(
+  const held = cart.getState()
+  const { items, setContents, triedTerms, currentTicketName, currentTicketTableId } = held
+  const tried = triedTerms ?? held
+  setContents(
     items.flatMap((line) =>
       line.triedQuantity ? repriced({ ...line, quantity: Math.min(line.quantity, line.triedQuantity) }) : [],
     ),
+    tried,
   )
   let isSaved = false
   try {
     isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
   } finally {
     // It may also have thrown, to ask for a manager's PIN.
-    if (isSaved) startOverWith([...added, ...cart.getState().items])
-    else setLines(items)
+    if (isSaved) {
+      const { startOverWith, items: addedMeanwhile } = cart.getState()
+      startOverWith([...added, ...addedMeanwhile])
+      setContents(cart.getState().items, termsSince(held, tried))
+    } else setContents(items, held)
   }
   return isSaved
 }
@@ -82,28 +100,43 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest, save: 
   )
 }
 
-/** After a save without an answer, the added dishes may be on the ticket already. */
-const addedSinceAsked = ({ wasAskedToPay, unansweredSaveIds, items }: POSCart) =>
-  wasAskedToPay && unansweredSaveIds.length === 0 ? addedLinesOf(items) : []
+/** Empty unless the cart still holds what an earlier customer ordered and has not paid. */
+const addedSinceLeft = (sale: POSCart) =>
+  sale.wasAskedToPay || sale.unansweredSaveIds.length > 0 ? addedSinceSaved(sale) : []
 
 /**
- * A sale that is paid in part, or a ticket whose guests were asked to pay, stays in the cart when its payment sheet is
- * closed, and the next customer's order is rung up on it. That one is then charged alone, and the other waits. Answers what
- * `charge` does where there is nothing to ask.
+ * A sale that is paid in part, a ticket whose guests were asked to pay and an order whose save got no answer stay in the
+ * cart when their sheet is closed, and the next customer's order is rung up on them. That one is then charged alone, and
+ * the other waits. Answers what `charge` does where there is nothing to ask.
  */
-export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
-  const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = cart.getState()
+export function settleNextCustomer(cart: CartStore, charge: () => unknown, save: SaveOrder): unknown {
+  const sale = cart.getState()
+  const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = sale
   const split = findSplitOfSale(findSaleId(items))
   const partPaid = split?.results.length ? split : null
-  const added = partPaid
-    ? linesBeyond(items, partPaid.ctx?.cartItems ?? [])
-    : addedSinceAsked(cart.getState())
+  const isUnsaved = !partPaid && sale.unansweredSaveIds.length > 0
+  const added = partPaid ? linesBeyond(items, partPaid.ctx?.cartItems ?? []) : addedSinceLeft(sale)
   if (added.length === 0) return charge()
-  const sale = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
+  const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
-    ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${sale}, which is not finished.`
-    : `Payment was asked for ${sale}, which is still in the cart.`
+    ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
+    : isUnsaved
+      ? `${name} could not be saved, and is still in the cart.`
+      : `Payment was asked for ${name}, which is still in the cart.`
   const customerId = partPaid ? partPaid.ctx?.customerId : originalTicketFields?.customer_id
+
+  async function saveAndCharge() {
+    try {
+      if (await saveTriedOrder(cart, added, save)) charge()
+    } catch (error) {
+      if (!(error instanceof TicketActionOverrideRequiredError)) throw error
+      showAlert(
+        'Manager approval required',
+        `The bill of ${name} has been printed. Send the new order to a ticket of its own: ${name} is then saved first, with a manager's PIN.`,
+      )
+    }
+  }
+
   showAlert(
     'Whose order is this?',
     `${happened} Is what was added since then (${listOf(added)}) the next customer's order, or of the same one?`,
@@ -112,13 +145,18 @@ export function settleNextCustomer(cart: CartStore, charge: () => unknown): unkn
       {
         text: 'Same customer',
         onPress() {
-          cart.setState({ wasAskedToPay: false })
+          cart.setState(({ items: lines }) => ({
+            wasAskedToPay: false,
+            // Asked once.
+            items: isUnsaved ? lines.map((line) => ({ ...line, triedQuantity: line.quantity })) : lines,
+          }))
           charge()
         },
       },
       {
         text: 'Next customer',
         onPress() {
+          if (isUnsaved) return void saveAndCharge()
           startOverWith(added)
           if (selectedCustomer?.id === customerId) cart.getState().setSelectedCustomer(null)
           charge()

@@ -13,6 +13,7 @@ interface CartCheckpoint extends Omit<
   | 'currentTicketBillPrintCount'
   | 'originalTicketFields'
   | 'unansweredSaveIds'
+  | 'triedTerms'
   | 'wasAskedToPay'
 > {
   userId: string

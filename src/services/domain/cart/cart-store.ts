@@ -9,7 +9,14 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type { CartContents, CartCustomer, CartDiscount, CartLine, CartLineModifier } from '@/types/cart'
+import type {
+  CartContents,
+  CartCustomer,
+  CartDiscount,
+  CartLine,
+  CartLineModifier,
+  SaleTerms,
+} from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -67,8 +74,8 @@ interface CartActions {
   clearCart: () => void
   /** Ends the sale, and begins the same customer's next with these lines. */
   startOverWith: (lines: CartLine[]) => void
-  /** The same sale, with these lines alone. */
-  setLines: (lines: CartLine[]) => void
+  /** The same sale, with these lines and terms alone. */
+  setContents: (lines: CartLine[], terms: SaleTerms) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /**
@@ -249,7 +256,7 @@ export function createCart() {
         change(lines)
       },
 
-      setLines: (lines) => change(lines),
+      setContents: (lines, { discount, ...terms }) => set({ ...terms, ...totalsFor(lines, discount) }),
 
       getTaxRules: () => taxRules,
       setTaxRules(newRules) {

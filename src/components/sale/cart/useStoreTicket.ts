@@ -1,0 +1,32 @@
+import { use } from 'react'
+
+import { useCreateTicketMutation, useUpdateTicketMutation } from '@/hooks/queries/useTicketCacheWrites'
+import { POSCartContext } from '@/hooks/usePOSCart'
+import { saveAsTicket, type TicketRequest, updateTicket } from '@/services/app/cart-tickets'
+import { useCurrentTeamMember } from '@/store/useTeamStore'
+
+import { tellTicketStored } from './ticket-notices'
+
+/**
+ * Sends the cart to a ticket and enters that in the lists. False when it is refused or fails: the cashier has been told
+ * why. Throws when a manager's PIN is due.
+ */
+export function useStoreTicket(onToast?: (message: string) => void) {
+  const cart = use(POSCartContext)!
+  const memberName = useCurrentTeamMember()?.preferred_name
+  const [listNew, listUpdated] = [useCreateTicketMutation(), useUpdateTicketMutation()]
+
+  return async (request: TicketRequest): Promise<boolean> => {
+    const { currentTicketId } = cart.getState()
+    const stored = await (currentTicketId ? updateTicket : saveAsTicket)(cart, request)
+    if (!stored) return false
+    const { ticket } = stored
+    // What was added to a ticket that others have closed is a new one.
+    const isUpdate = ticket.id === currentTicketId
+    const listed = { ...ticket, ticketId: ticket.id }
+    if (isUpdate) listUpdated.mutate(listed)
+    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
+    void tellTicketStored(stored, isUpdate, onToast)
+    return true
+  }
+}
