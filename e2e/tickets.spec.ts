@@ -133,3 +133,30 @@ test('over a slow line, each table keeps its own order', async ({ page, context 
       { ticket_name: 'Asha', total_amount: 3000 },
     ])
 })
+
+test('an order whose save got no answer stays with its table when the next customer pays', async ({ page }) => {
+  const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
+  await add('pos_tables', { name: 'Window', location_id })
+  await openRegister()
+  const saves = /save_ticket_with_items/
+  await page.route(saves, (route) => route.abort())
+  await send(page, 'Pilau')
+  await tapTab(page, 'Window')
+  await tapButton(page, 'Save')
+  await tapButton(page, 'OK')
+  await tapButton(page.getByRole('dialog', { name: 'New ticket' }), 'Close')
+  await page.unroute(saves)
+
+  const closeCart = page.getByRole('button', { name: 'Close cart' })
+  if (await closeCart.isVisible()) await tap(closeCart)
+  await tapItem(page, 'Juice')
+  await openCart(page)
+  await tapButton(page, /^Charge /)
+  await tapButton(page, 'Next customer')
+  await tapButton(page, 'Cash')
+  await expect(page.getByText('Payment Successful')).toBeVisible()
+  await expect
+    .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
+    .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
+  expect(await read('payments', 'amount')).toEqual([{ amount: 3000 }])
+})

@@ -10,6 +10,7 @@ import { CartLines } from './CartLines'
 import { CartSummary } from './CartSummary'
 import { ChargeButton } from './ChargeButton'
 import { UnfinishedSale } from './UnfinishedSale'
+import { useCharge } from './useCharge'
 
 interface CartContentsProps {
   onClose?: () => void
@@ -30,6 +31,8 @@ export function CartContents({
   onCharge,
 }: CartContentsProps) {
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
+  // Not in its button, which goes while an earlier order leaves the cart before the charge.
+  const charge = useCharge(onCharge)
   return (
     <>
       <CartHeader onClose={onClose} onActions={onActions} />
@@ -47,7 +50,7 @@ export function CartContents({
           <CartSummary onDiscount={onDiscount} />
           <View style={styles.bar}>
             {onSend && <Button variant="secondary" label="Send" height={56} onPress={onSend} />}
-            <ChargeButton onCharge={onCharge} />
+            <ChargeButton {...charge} />
           </View>
         </>
       )}

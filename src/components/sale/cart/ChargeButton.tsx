@@ -4,15 +4,13 @@ import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { Button } from '@/components/ui/Button'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePOSCart } from '@/hooks/usePOSCart'
-import type { PaymentContext } from '@/types/cart'
 
-import { useCharge } from './useCharge'
+import type { useCharge } from './useCharge'
 
 /** Dimmed for those who may not charge: a press tells them why. */
-export function ChargeButton({ onCharge }: { onCharge: (payment: PaymentContext) => void }) {
+export function ChargeButton({ isRefused, handleChargePress, pad }: ReturnType<typeof useCharge>) {
   const formatMoney = useCurrencyFormatter()
   const total = usePOSCart((cart) => cart.total)
-  const { isRefused, handleChargePress, pad } = useCharge(onCharge)
   return (
     <>
       <Button
