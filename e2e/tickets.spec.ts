@@ -134,7 +134,9 @@ test('over a slow line, each table keeps its own order', async ({ page, context 
     ])
 })
 
-test('an order whose save got no answer stays with its table when the next customer pays', async ({ page }) => {
+test('an order whose save got no answer stays with its table when the next customer pays', async ({
+  page,
+}) => {
   const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
   await add('pos_tables', { name: 'Window', location_id })
   await openRegister()
@@ -158,5 +160,5 @@ test('an order whose save got no answer stays with its table when the next custo
   await expect
     .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
     .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
-  expect(await read('payments', 'amount')).toEqual([{ amount: 3000 }])
+  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3000 }])
 })

@@ -353,7 +353,9 @@ describe.each([
     await screen.findByText(/^Ticket "Door" has been saved successfully/)
     await expectEarlierSaved()
     await waitFor(async () =>
-      expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }]),
+      expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([
+        { total_amount: 1250.5 },
+      ]),
     )
     expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
   })

@@ -1,4 +1,5 @@
 import type { User } from '@supabase/supabase-js'
+import { QueryClientProvider } from '@tanstack/react-query'
 import { act, waitFor } from '@testing-library/react-native'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
@@ -15,6 +16,7 @@ import {
 import { saleIdOf } from '@/services/domain/cart/cart-line'
 import { createCart, type POSCart } from '@/services/domain/cart/cart-store'
 import { currentSaleOrigin } from '@/services/domain/payments/make-sale'
+import { queryClient } from '@/services/platform/query-client'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import { listSplits, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -34,7 +36,9 @@ function openCart() {
   cart.getState().addItem(tea, null, 2)
   const collected: PaymentContext[] = []
   const wrapper = ({ children }: { children: ReactNode }) => (
-    <POSCartContext value={cart}>{children}</POSCartContext>
+    <QueryClientProvider client={queryClient}>
+      <POSCartContext value={cart}>{children}</POSCartContext>
+    </QueryClientProvider>
   )
   const button: Partial<ReturnType<typeof useCharge>> = {}
   function Button() {
