@@ -105,14 +105,18 @@ describe('signing out', () => {
     expect(useAuthStore.getState().user).not.toBeNull()
   })
 
-  test('changes nothing when it fails', async () => {
+  test('says what is waited for, and changes nothing when it fails', async () => {
     await signInToShop()
     await workAs('manager')
-    const signOut = jest.spyOn(supabase.auth, 'signOut').mockRejectedValue(new Error('Refused'))
+    let refuse = () => {}
+    const refused = new Promise<never>((_, reject) => (refuse = () => reject(new Error('Refused'))))
+    const signOut = jest.spyOn(supabase.auth, 'signOut').mockReturnValue(refused)
     await renderScreen(<MenuScreen />)
     await press('Sign out Olive')
     await answerAlert('Sign out')
     await waitFor(() => expect(signOut).toHaveBeenCalled())
+    expect(screen.getByText('Signing out. What was not sent yet is sent first...')).toBeVisible()
+    refuse()
     await waitFor(() => expect(screen.queryAllByLabelText('Loading').length).toBe(0))
     expect(screen.getByText('Market Street')).toBeVisible()
     expect(screen.getByRole('button', { name: 'Teams' })).toBeVisible()

@@ -107,6 +107,21 @@ test('each further "Pay Now" repeats only what has failed: one sale, one accepte
   expect(router.dismissTo).toHaveBeenCalledWith('/(auth)/(tabs)')
 })
 
+test.each([
+  { answer: accepted, title: /^2 × Soda.*: Payment Request Sent$/ },
+  { answer: { status: 503 }, title: /^2 × Soda.*: Payment Error$/ },
+])('whoever has left before the gateway answers is told whose payment it is: $title', async (row) => {
+  const { rerender } = await openWithSodas(2000)
+  let answer = () => {}
+  gateway.answerWith(() => new Promise((resolve) => (answer = () => resolve(row.answer))))
+  await fill('Mobile Number', '0754210336')
+  await press('Pay Now')
+  await waitFor(() => expect(gateway.requests).toHaveLength(1))
+  rerender(<></>)
+  answer()
+  expect((await answerAlert()).title).toMatch(row.title)
+})
+
 test('the receipt is really mailed, to the customer who was added; a failure says so', async () => {
   const email = `${shop.userId}@example.com`
   const customerId = await shop.add('customers', { first_name: 'Asha', email, location_id: shop.locationId })

@@ -1,4 +1,4 @@
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
@@ -204,4 +204,13 @@ test('two taps are one card payment; one whose screen is left at once is none', 
   expect(sales).toMatchObject([{ amount: 900, api_source: 'CARD_PAYMENT', provider_id: 8 }])
   expect(told.message).toBe(`Transaction completed with reference: ${sales[0].reference}`)
   expect(router.back).toHaveBeenCalledTimes(1)
+})
+
+test('"OK" leaves no screen that the cashier has gone on to since the card was read', async () => {
+  const { rerender, router } = await open(<TapPay />, { amount: 900 })
+  await press('Tap card')
+  await waitFor(() => expect(alerts()).toHaveLength(1))
+  rerender(<></>)
+  await answerAlert()
+  expect(router.back).not.toHaveBeenCalled()
 })

@@ -16,12 +16,12 @@ import { useTimeout } from '@/hooks/useTimeout'
 import { handleBack } from '@/services/domain/app-functions'
 import { generateUniqueReference } from '@/services/domain/payments/payment-record'
 import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
-import { showAlert } from '@/services/platform/device/alert'
 import { messageOf } from '@/utils/errors'
 
 import { AmountDue } from '@/components/payments/AmountDue'
 import { paymentRoute, type PaymentRouteProps } from '@/components/payments/paymentRoute'
 import { refuseSale, useRecordAtOnce } from '@/components/payments/useRecordAtOnce'
+import { useSaleAlert } from '@/components/payments/useSaleAlert'
 
 const RECORD_AFTER_MS = 3000
 
@@ -34,6 +34,7 @@ function Tap({ sale }: PaymentRouteProps) {
   const amount = sale.amount > 0 ? sale.amount : keypad.amount
   const charged = { ...sale, amount }
   const { pay, isBusy } = useRecordAtOnce(charged)
+  const tell = useSaleAlert(sale.cartItems)
   const [step, setStep] = useState<'idle' | 'tapped' | 'paid'>('idle')
   const handleCardTap = () => step === 'idle' && !isBusy && !refuseSale(charged) && setStep('tapped')
 
@@ -44,11 +45,10 @@ function Tap({ sale }: PaymentRouteProps) {
         storeCardPaymentInfo({ ...details, reference: generateUniqueReference(), cardType: 'GENERIC' }),
       onRecorded({ payment }) {
         setStep('paid')
-        showAlert('Card Payment Successful', `Transaction completed with reference: ${payment.reference}`, [
-          { text: 'OK', onPress: handleBack },
-        ])
+        const message = `Transaction completed with reference: ${payment.reference}`
+        void tell('Card Payment Successful', message, handleBack)
       },
-      onFailed: (error) => showAlert('Payment Error', messageOf(error, 'Failed to process payment')),
+      onFailed: (error) => void tell('Payment Error', messageOf(error, 'Failed to process payment')),
     })
   }
   // A screen that is left stays mounted while it slides away.

@@ -29,6 +29,7 @@ import { PaymentSheet, type PaymentSheetProps } from './PaymentSheet'
 import { saleOf } from './sale-of'
 import { usePaymentSheet } from './usePaymentSheet'
 import { useRecordAtOnce } from './useRecordAtOnce'
+import { useSaleAlert } from './useSaleAlert'
 
 const RECORD_LABELS = {
   unpaid: 'Record Credit Sale',
@@ -74,6 +75,7 @@ function CreditSaleForm({ onClose, onRecorded, ...context }: CreditSaleModalProp
   const [today] = useState(startOfToday)
   const [note, setNote] = useState('')
   const { pay, isBusy } = useRecordAtOnce(sale)
+  const tell = useSaleAlert(sale.cartItems)
   const { amountPaid, objection } = readInitialPayment(paymentText)
   const { balance: balanceDue, status } = creditStandingOf(amount, amountPaid)
 
@@ -95,7 +97,7 @@ function CreditSaleForm({ onClose, onRecorded, ...context }: CreditSaleModalProp
         handOver({ paymentType: 'Credit Sale', paymentMethod: 'Credit', pending: '0', ...credit })
       },
       onFailed: (error) =>
-        showAlert('Error', messageOf(error, 'Failed to record credit sale. Please try again.')),
+        void tell('Error', messageOf(error, 'Failed to record credit sale. Please try again.')),
     })
   }
 

@@ -146,29 +146,44 @@ test('a question that has vanished from the phone is asked again, and only its a
   expect(findHandOver(handOverIdOf(router))?.params).toMatchObject({ amount: '1500' })
 })
 
-test('paid after the cashier went back to the list: it says so, and the sale cannot be charged again', async () => {
-  await setUpSnippe()
+describe('when the cashier goes back to the list', () => {
   const onClose = jest.fn()
-  const { router, cart, rerender } = await renderScreen(<></>)
-  const variations = [aVariation({ price: 1500, track_stock: false })]
-  act(() => void cart.getState().addItem(anItem({ variations })))
-  rerender(<PaymentMethodsModal amount={1500} cartItems={cart.getState().items} onClose={onClose} />)
-  await press(/^Mobile Money/)
-  await press(/^M-Pesa/)
-  await fill('Mobile Number', '0712345678')
-  await press('Record Payment')
-  await waitFor(() => expect(gateway.pushes).toHaveLength(1))
-  await press('Go back')
-  await press('Go back')
-  // Whoever takes cash now may take it twice.
-  await screen.findByText(/^A phone may still pay .*1,500.00 by M-Pesa \(\*{4}5678\)\.$/)
-  await screen.findByText('1 × Chapati')
-  gateway.end('completed')
 
-  expect(await answerAlert()).toMatchObject({ title: '1 × Chapati: Payment Successful' })
-  expect(onClose).toHaveBeenCalled()
-  expect(cart.getState().items).toEqual([])
-  expect(router.replace).not.toHaveBeenCalled()
+  /** Whoever takes cash now may take it twice, and is told so. */
+  async function leaveAskedPhone() {
+    await setUpSnippe()
+    const shown = await renderScreen(<></>)
+    const { cart, rerender } = shown
+    const variations = [aVariation({ price: 1500, track_stock: false })]
+    act(() => void cart.getState().addItem(anItem({ variations })))
+    rerender(<PaymentMethodsModal amount={1500} cartItems={cart.getState().items} onClose={onClose} />)
+    await press(/^Mobile Money/)
+    await press(/^M-Pesa/)
+    await fill('Mobile Number', '0712345678')
+    await press('Record Payment')
+    await waitFor(() => expect(gateway.pushes).toHaveLength(1))
+    await press('Go back')
+    await press('Go back')
+    await screen.findByText(/^A phone may still pay .*1,500.00 by M-Pesa \(\*{4}5678\)\.$/)
+    return shown
+  }
+
+  test('and the phone pays, it says so, and the sale cannot be charged again', async () => {
+    const { router, cart } = await leaveAskedPhone()
+    await screen.findByText('1 × Chapati')
+    gateway.end('completed')
+
+    expect(await answerAlert()).toMatchObject({ title: '1 × Chapati: Payment Successful' })
+    expect(onClose).toHaveBeenCalled()
+    expect(cart.getState().items).toEqual([])
+    expect(router.replace).not.toHaveBeenCalled()
+  })
+
+  test('and the customer refuses, nobody waits for the phone any longer', async () => {
+    await leaveAskedPhone()
+    gateway.end('failed')
+    await waitFor(() => expect(screen.queryByText(/^A phone may still pay/)).toBeNull())
+  })
 })
 
 test('the cash sheet tenders once, and not when nothing is due', async () => {

@@ -4,12 +4,11 @@ import { StyleSheet, useWindowDimensions } from 'react-native'
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated'
 
 import { BrandLogo } from '@/components/ui/BrandLogo'
+import { WaitingFor } from '@/components/ui/WaitingFor'
 import { ANIMATION_DURATION, SPACE, Z_INDEX } from '@/constants/layout'
 import { hideSplashScreen } from '@/services/platform/device/splash-screen'
 import { useIsLoadingLocations } from '@/store/useLocationStore'
 import type { AppInitState } from '@/types/startup'
-
-import { WaitingFor } from './WaitingFor'
 
 const LOGO_SHARE = 0.8
 

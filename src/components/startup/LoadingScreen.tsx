@@ -4,13 +4,13 @@ import { StyleSheet, Text } from 'react-native'
 import Animated from 'react-native-reanimated'
 
 import { Button } from '@/components/ui/Button'
+import { WaitingFor } from '@/components/ui/WaitingFor'
 import { BRAND_ACCENT, Colors } from '@/constants/Colors'
 import { Fonts } from '@/constants/Fonts'
 import { ANIMATION_DURATION } from '@/constants/layout'
 
 import { ProgressRing } from './ProgressRing'
 import { useCoveredLoad, type CoveredLoad } from './useCoveredLoad'
-import { WaitingFor } from './WaitingFor'
 
 interface LoadingScreenProps extends CoveredLoad {
   /** How often the host has tried before. */

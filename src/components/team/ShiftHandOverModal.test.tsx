@@ -8,6 +8,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { StartupTransitionContext, type StartupTransition } from '@/hooks/shell/useStartupTransition'
+import { holdAnswers } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, press, renderRoutes, renderScreen } from '@test/render-screen'
@@ -56,6 +57,16 @@ test('after a partial failure another try moves and logs only the rest of what w
   const moved = await shop.read('saved_orders', { assigned_to: ben.id })
   expect(moved.map(({ ticket_name }) => ticket_name).sort()).toEqual(['Table 1', 'Table 3'])
   expect([onComplete.mock.calls, onClose.mock.calls]).toEqual([[[1]], [[]]])
+})
+
+test('nobody is told of no orders before they are read', async () => {
+  await adaHasOrders()
+  const orders = holdAnswers('tickets_with_team_info')
+  await renderScreen(<ShiftHandOverModal visible onClose={jest.fn()} />)
+  await orders.whenAsked()
+  expect(screen.getByRole('header', { name: /^Open orders/ })).toHaveTextContent('Open orders')
+  await act(async () => orders.release())
+  expect(await screen.findByRole('header', { name: 'Open orders (3)' })).toBeVisible()
 })
 
 test('who was dismissed while the sheet was open takes over nothing', async () => {

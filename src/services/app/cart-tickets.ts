@@ -13,7 +13,7 @@ import {
   lineKey,
   TicketUpdateService,
 } from '@/services/domain/ticket-service/line-comparison'
-import { makeTicketCode } from '@/services/domain/ticket-service/ticket-code'
+import { makeTicketCode, ticketNameOf } from '@/services/domain/ticket-service/ticket-code'
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
@@ -278,7 +278,7 @@ function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketS
 const tellMerged = ({ ticket }: TicketBundle) =>
   showAlert(
     'Ticket merged',
-    `This ticket was merged into "${ticket.ticket_name || ticket.ticket_code}" on another register. What you have added is there.`,
+    `This ticket was merged into "${ticketNameOf(ticket)}" on another register. What you have added is there.`,
   )
 
 /** Another register may have moved the guests: the food must find them. */

@@ -9,6 +9,7 @@ import type { PaymentContext } from '@/types/cart'
 import { reasonOf } from '@/utils/errors'
 
 import { refusePartlyPaid } from '@/components/payments/useRecordAtOnce'
+import { useSaleAlert } from '@/components/payments/useSaleAlert'
 
 export const NUMBER_LENGTH = 10
 const LEAST_AMOUNT = 1000
@@ -22,6 +23,7 @@ export function useMobilePayment({
   discountId,
 }: PaymentContext & { amount: number }) {
   const cart = use(POSCartContext)!
+  const tell = useSaleAlert(cartItems)
   const [isProcessing, setProcessing] = useState(false)
   const [entry, setEntry] = useState<ReceiptEntry | null>(null)
   const [pay] = useState(() => {
@@ -52,9 +54,9 @@ export function useMobilePayment({
       // Whichever way the cashier leaves, the sale must not be charged again. The next cart is left alone.
       if (cart.getState().items === items) cart.getState().clearCart()
       setEntry(sent)
-      showAlert('Payment Request Sent', `Your payment is being processed.\n\nReference: ${sent.reference}`)
+      void tell('Payment Request Sent', `Your payment is being processed.\n\nReference: ${sent.reference}`)
     } catch (error) {
-      showAlert('Payment Error', reasonOf(error, 'Failed to process payment'))
+      void tell('Payment Error', reasonOf(error, 'Failed to process payment'))
     }
     setProcessing(false)
   }

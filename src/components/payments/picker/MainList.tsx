@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useSyncExternalStore } from 'react'
 import { ScrollView } from 'react-native'
 
 import { Label } from '@/components/ui/Label'
@@ -27,8 +27,14 @@ interface MainListProps {
   onRow: (row: PaymentRow) => void
 }
 
+function everySecond(look: () => void) {
+  const timer = setInterval(look, 1000)
+  return () => clearInterval(timer)
+}
+
 export function MainList({ lines, amount, onCash, onRow }: MainListProps) {
-  const [asked] = useState(() => describeAsked(listPushesOf(lines)))
+  // A customer may refuse meanwhile, and nobody is to wait for that phone.
+  const asked = useSyncExternalStore(everySecond, () => describeAsked(listPushesOf(lines)))
   const isOnline = useIsOnline()
   const countryId = useUserProfile()?.country_id
   const preferences = usePaymentPreferencesStore((state) => state.preferences)

@@ -339,6 +339,22 @@ test('a sale that was paid in part comes back when the next customer has gone', 
   expect(screen.getByText('$26.00')).toBeVisible()
 })
 
+test('the cart tells what is still due after a part was paid and the sheet closed', () => {
+  const { sale, change } = openCart()
+  act(() => {
+    startByAmount(36, 10, { amount: 36, cartItems: sale().items })
+    commitCurrentPart(cash)
+  })
+  expect(screen.getByText('Paid')).toBeVisible()
+  expect(screen.getByText('-$10.00')).toBeVisible()
+  change((cart) => cart.addItem(soup))
+  press('Charge $36.00')
+  expect(alert.mock.lastCall![1]).toMatch(/^\$10.00 has been taken/)
+  change((cart) => cart.clearCart())
+  change((cart) => cart.addItem(soup))
+  expect(screen.getByRole('button', { name: 'Charge $10.00' })).toBeVisible()
+})
+
 test('a split that is fully paid is recorded, not collected again', () => {
   startByAmount(100, 30, another)
   commitCurrentPart(cash)

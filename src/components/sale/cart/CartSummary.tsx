@@ -9,6 +9,8 @@ import { usePalette } from '@/hooks/theme/usePalette'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { subtotalOf } from '@/services/domain/cart/cart-totals'
 
+import { useCartDue } from './useCartDue'
+
 /** What the lines come to. What is to be paid stands on the charge button. */
 export function CartSummary({ onDiscount }: { onDiscount: () => void }) {
   const { borderColor } = usePalette()
@@ -17,12 +19,14 @@ export function CartSummary({ onDiscount }: { onDiscount: () => void }) {
   const discountName = usePOSCart((cart) => cart.discount?.name)
   const discountAmount = usePOSCart((cart) => cart.discountAmount)
   const taxTotal = usePOSCart((cart) => cart.taxTotal)
+  const { paid } = useCartDue()
   const hasDiscount = discountAmount > 0
   return (
     <Column gap="xs" style={[styles.summary, { borderColor }]}>
       <AmountRow label="Total" amount={formatMoney(subtotal)} />
       {hasDiscount && <AmountRow label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
       {taxTotal > 0 && <AmountRow label="Tax" amount={formatMoney(taxTotal)} />}
+      {paid > 0 && <AmountRow label="Paid" amount={`-${formatMoney(paid)}`} />}
       <Button
         compact
         variant="text"

@@ -3,20 +3,20 @@ import { StyleSheet } from 'react-native'
 import { PasscodeOverrideModal } from '@/components/team/PasscodeOverrideModal'
 import { Button } from '@/components/ui/Button'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { usePOSCart } from '@/hooks/usePOSCart'
 
+import { useCartDue } from './useCartDue'
 import type { useCharge } from './useCharge'
 
 /** Dimmed for those who may not charge: a press tells them why. */
 export function ChargeButton({ isRefused, handleChargePress, pad }: ReturnType<typeof useCharge>) {
   const formatMoney = useCurrencyFormatter()
-  const total = usePOSCart((cart) => cart.total)
+  const { due } = useCartDue()
   return (
     <>
       <Button
         fill
         height={56}
-        label={`Charge ${formatMoney(total)}`}
+        label={`Charge ${formatMoney(due)}`}
         onPress={handleChargePress}
         style={isRefused && styles.refused}
       />

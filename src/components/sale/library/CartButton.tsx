@@ -8,6 +8,7 @@ import { usePOSCart } from '@/hooks/usePOSCart'
 import { numberFormat } from '@/utils/number-format'
 
 import { UnfinishedSale } from '../cart/UnfinishedSale'
+import { useCartDue } from '../cart/useCartDue'
 
 export const CART_BUTTON_HEIGHT = 52
 
@@ -15,7 +16,7 @@ export const CART_BUTTON_HEIGHT = 52
 export function CartButton({ onPress }: { onPress: () => void }) {
   const { primary, onPrimary } = usePalette()
   const formatMoney = useCurrencyFormatter()
-  const total = usePOSCart((cart) => cart.total)
+  const { paid, due } = useCartDue()
   const ticketName = usePOSCart((cart) => cart.currentTicketName)
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
   if (count === 0)
@@ -32,7 +33,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
       style={[styles.button, { backgroundColor: primary }]}
     >
       <Text numberOfLines={1} style={[styles.label, styles.figures, { color: onPrimary }]}>
-        {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(total)}`}
+        {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(due)}${paid > 0 ? ' due' : ''}`}
       </Text>
       {ticketName && (
         <Text numberOfLines={1} style={[styles.label, styles.ticket, { color: onPrimary }]}>

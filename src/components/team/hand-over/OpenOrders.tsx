@@ -13,8 +13,10 @@ export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrde
   const title = `Open orders (${orders.length})`
 
   if (orders.length === 0) {
+    // Whoever reads "0" too early skips the hand-over.
+    const isKnown = !isWaiting && !query.isError
     return (
-      <Section title={title}>
+      <Section title={isKnown ? title : 'Open orders'}>
         {isWaiting ? (
           <Waiting />
         ) : query.isError ? (

@@ -306,6 +306,18 @@ describe('over a slow line, the waiter closes the ticket and rings up the next g
     expect(alerts()).toEqual([])
     expect(getPendingAddItemsAuthorization(id)).toBeNull()
   })
+
+  test('"Complete Ticket" tells them nothing of the one that was paid elsewhere', async () => {
+    const { changeElsewhere } = await openWindow()
+    await changeElsewhere({ status: 'completed' })
+    const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+    await press('Complete Ticket')
+    await act(whenAsked)
+    await press('Close')
+    await act(async () => release())
+    await screen.findByText('No open tickets')
+    expect(alerts()).toEqual([])
+  })
 })
 
 test("items are added to a billed ticket with a manager's PIN", async () => {

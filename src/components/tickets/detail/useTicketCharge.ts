@@ -1,7 +1,12 @@
 import { use } from 'react'
 
 import { beginPayment, findSplitFor } from '@/components/sale/begin-payment'
-import { isOtherSale, mayChargeWhole, refuseIfClosed } from '@/components/sale/chargeable-ticket'
+import {
+  findClosureNotice,
+  isOtherSale,
+  mayChargeWhole,
+  refuseIfClosed,
+} from '@/components/sale/chargeable-ticket'
 import { mayReplaceCart } from '@/components/sale/unsaved-order'
 import { confirm } from '@/components/ui/confirm'
 import { POSCartContext } from '@/hooks/usePOSCart'
@@ -21,6 +26,9 @@ import type { TicketWithItems } from '@/types/ticket'
 
 import { hideDetail } from './selection'
 
+/** Whoever has closed the detail meanwhile no longer wants to charge it, and may be serving the next guests. */
+const isWanted = ({ id }: TicketWithItems) => useTicketStore.getState().selectedTicketForDetail?.id === id
+
 /** As it is now: another register may have charged it, or added a round. Null when it is closed, which is told. */
 async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems | null> {
   if (await ticketService.isLocalPendingCompleted(listed.id)) {
@@ -29,7 +37,8 @@ async function findChargeable(listed: TicketWithItems): Promise<TicketWithItems 
     return null
   }
   const ticket = (await findTicketInTime(listed.id)) ?? listed
-  if (!refuseIfClosed(ticket)) return ticket
+  if (!findClosureNotice(ticket)) return ticket
+  if (isWanted(ticket)) refuseIfClosed(ticket)
   hideDetail(ticket.id)
   refreshTickets()
   return null
@@ -94,8 +103,7 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     const ticket = await findChargeable(listed)
     if (!ticket) return
     const amount = await amountDueOf(ticket, cart.getState().getTaxRules())
-    // Whoever has closed the detail meanwhile no longer wants to charge it.
-    if (useTicketStore.getState().selectedTicketForDetail?.id !== ticket.id) return
+    if (!isWanted(ticket)) return
     if (!(await mayChargeWhole(ticket)) || !(await mayChargeAsItIs(ticket, listed))) return
     const sale = { id: ticket.id, items: ticket.items, amount }
     if (!findSplitFor(sale) && !(await mayReplaceCart(cart))) return

@@ -1,3 +1,5 @@
+import { titleFor } from '@/services/domain/cart/whose-payment'
+import { ticketNameOf } from '@/services/domain/ticket-service/ticket-code'
 import { formatMoney } from '@/store/format-currency'
 import { backendNow } from '@/services/platform/backend-clock'
 import { followChanges } from '@/services/platform/change-feed'
@@ -12,12 +14,13 @@ import { endClosedSplits, endSplitOfClosed } from '../checkout/closed-elsewhere'
 interface PaidTicket {
   id: string
   ticket_name: string | null
+  ticket_code: string | null
   paid_by: string | null
   paid_again_by: string[]
   status: TicketStatus
 }
 
-const columns = 'id, ticket_name, paid_by, paid_again_by, status'
+const columns = 'id, ticket_name, ticket_code, paid_by, paid_again_by, status'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 async function readRecent(userId: string): Promise<PaidTicket[]> {
@@ -39,16 +42,18 @@ async function readRecent(userId: string): Promise<PaidTicket[]> {
 export function followSecondPayments(userId: string): () => void {
   const key = scopedStorageKey('second-payments-told', userId)
 
-  async function tell({ id, ticket_name, paid_by, paid_again_by }: PaidTicket) {
+  async function tell(ticket: PaidTicket) {
+    const { id, paid_by, paid_again_by } = ticket
     const told = kvStorage.getList<string>(key)
-    const name = `${id} ${paid_again_by.length}`
-    if (!paid_by || paid_again_by.length === 0 || told.includes(name)) return
+    const mark = `${id} ${paid_again_by.length}`
+    if (!paid_by || paid_again_by.length === 0 || told.includes(mark)) return
     const [payment] = await queryRecords<{ amount: number }>('payments', 'client_txn_id = ?', [paid_by])
     if (!payment) return
-    kvStorage.setJSON(key, [name, ...told].slice(0, 50))
+    kvStorage.setJSON(key, [mark, ...told].slice(0, 50))
+    const name = ticketNameOf(ticket)
     showAlert(
-      'Paid Twice',
-      `"${ticket_name || 'A ticket'}", which was paid here with ${formatMoney(payment.amount)}, was paid on another register too. The second payment stands among the transactions as "Paid Twice". The other register is told to give it back: ask there first, so that it is given back once.`,
+      titleFor(name, 'Paid Twice'),
+      `"${name}", which was paid here with ${formatMoney(payment.amount)}, was paid on another register too. The second payment stands among the transactions as "Paid Twice". The other register is told to give it back: ask there first, so that it is given back once.`,
     )
   }
 

@@ -1,4 +1,5 @@
 import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
+import { ticketNameOf } from '@/services/domain/ticket-service/ticket-code'
 import { formatMoney } from '@/store/format-currency'
 import type { CartLine, SplitPartResult } from '@/types/cart'
 import { maskPhone } from '@/utils/mask-phone'
@@ -19,7 +20,7 @@ export async function nameSale(lines: readonly CartLine[] = []): Promise<string>
   const ticketId = findTicketIdOf(lines)
   const ticket = ticketId && (await getOfflineTicketById(ticketId))
   const held = lines.find(({ ticketName }) => ticketName)?.ticketName
-  const name = ticket ? ticket.ticket_name || ticket.ticket_code : held
+  const name = ticket ? ticketNameOf(ticket) : held
   if (name) return name
   const [first, ...others] = lines
   if (!first) return 'Sale'

@@ -1,3 +1,4 @@
+import { ticketNameOf } from '@/services/domain/ticket-service/ticket-code'
 import { supabase } from '@/services/platform/supabase'
 import { logFailure } from '@/utils/errors'
 
@@ -7,12 +8,12 @@ const OPEN = ['active', 'scheduled']
 export async function listOpenTicketNames(locationId: string): Promise<string[]> {
   const { data } = await supabase
     .from('tickets_with_team_info')
-    .select('ticket_name, customer_name, ticket_code')
+    .select('id, ticket_name, customer_name, ticket_code')
     .eq('location_id', locationId)
     .in('status', OPEN)
     .order('created_at')
     .throwOnError()
-  return data.map((ticket) => ticket.ticket_name || ticket.customer_name || ticket.ticket_code || 'Unnamed')
+  return data.map((ticket) => ticket.ticket_name || ticket.customer_name || ticketNameOf(ticket))
 }
 
 export const moveOpenTickets = (from: string, to: string): Promise<void> =>

@@ -21,3 +21,14 @@ export function formatTicketCodeForDisplay(
   const short = /^([a-z0-9]{1,3}[0-9a-f]{3})[0-9a-f]{29}$/i.exec(text)?.[1]
   return short?.toUpperCase() ?? text
 }
+
+/** What people call a ticket: its name, or else the code that its card shows. */
+export const ticketNameOf = ({
+  id,
+  ticket_name,
+  ticket_code,
+}: {
+  id: string | null
+  ticket_name?: string | null
+  ticket_code?: string | null
+}): string => ticket_name || formatTicketCodeForDisplay(ticket_code, id)

@@ -1,4 +1,6 @@
+import { titleFor } from '@/services/domain/cart/whose-payment'
 import { getCachedTicketById } from '@/services/domain/ticket-service/offline-reads'
+import { ticketNameOf } from '@/services/domain/ticket-service/ticket-code'
 import { showAlert } from '@/services/platform/device/alert'
 import { tellUntilRead } from '@/services/platform/unread-notices'
 import type { TicketAnswer, TicketBundle } from '@/types/ticket'
@@ -8,7 +10,8 @@ import { formatMoney } from '@/store/format-currency'
 
 export type TicketNotice = [title: string, message: string]
 
-const nameOf = ({ ticket }: TicketBundle) => `"${ticket.ticket_name || ticket.ticket_code || 'Ticket'}"`
+const nameOf = ({ ticket }: TicketBundle) => `"${ticketNameOf(ticket)}"`
+const titleOf = ({ ticket }: TicketBundle, title: string) => titleFor(ticketNameOf(ticket), title)
 
 /** The backend does not name what it answers. Once that is in the read cache, it has its names. */
 async function list({ ticket, items }: TicketBundle): Promise<string> {
@@ -20,14 +23,14 @@ async function list({ ticket, items }: TicketBundle): Promise<string> {
 export const noticeOfLateLines = async (
   answer: TicketAnswer & { moved_to: TicketBundle },
 ): Promise<TicketNotice> => [
-  'Ticket closed elsewhere',
+  titleOf(answer, 'Ticket closed elsewhere'),
   `${nameOf(answer)} was ${answer.ticket.status === 'completed' ? 'paid' : 'closed'} on another register. What was added here is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
 export const noticeOfUnseenLines = async (
   answer: TicketAnswer & { moved_to: TicketBundle },
 ): Promise<TicketNotice> => [
-  'Not all was paid',
+  titleOf(answer, 'Not all was paid'),
   `While ${nameOf(answer)} was being closed here, another register added to it. This is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
 ]
 
@@ -42,13 +45,13 @@ export async function noticeOfSecondPayment(
     : answer.moved_to &&
       ` On a new ticket of the same name, and still to be paid: ${await list(answer.moved_to)}.`
   return [
-    'Paid Twice',
+    titleOf(answer, 'Paid Twice'),
     `${isOpen ? 'Part of ' : ''}${nameOf(answer)} was paid on another register already. Give ${amount ? formatMoney(amount) : 'this payment'} back: it stands among the transactions as "Paid Twice" and counts in no sum.${rest ?? ''}`,
   ]
 }
 
 export const noticeOfRefusal = (name: string | null, reason: string): TicketNotice => [
-  'Ticket not changed',
+  name ? titleFor(name, 'Ticket not changed') : 'Ticket not changed',
   `What was done here to ${name ? `"${name}"` : 'a ticket'} could not be stored: ${reason}.`,
 ]
 

@@ -119,6 +119,7 @@ test('a payment of which another register has taken a part tells what is still d
   })
   await push()
   const [notice] = alertQueue.getState().alerts
+  expect(notice?.title).toBe('Table 4: Paid Twice')
   expect(notice?.message).toMatch(/^Part of "Table 4" was paid .* be charged again: 1 × Soda \(Regular\)\.$/)
   // The app may end before anybody has read it.
   const unread = () => kvStorage.getList(scopedStorageKey('payment-notices', shop.userId))
@@ -187,8 +188,15 @@ describe('a merge made offline, when another register has charged one of its tic
     expect(others.map(({ ticket_name, items }) => [ticket_name, items.map((line) => line.quantity)])).toEqual(
       row.owed > 0 ? [['Table 4', [row.owed]]] : [],
     )
-    expect(alertQueue.getState().alerts.map(({ message }) => message)).toEqual(
-      row.owed > 0 ? [expect.stringContaining(`: ${row.owed} × Soda (Regular).`)] : [],
+    expect(alertQueue.getState().alerts).toMatchObject(
+      row.owed > 0
+        ? [
+            {
+              title: 'Table 4: Ticket closed elsewhere',
+              message: expect.stringContaining(`: ${row.owed} × Soda (Regular).`),
+            },
+          ]
+        : [],
     )
   })
 

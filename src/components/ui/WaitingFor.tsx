@@ -5,9 +5,9 @@ import { Fonts } from '@/constants/Fonts'
 import { ANIMATION_DURATION } from '@/constants/layout'
 
 /** Under the picture of a wait, once it has become one: most are over before anybody could read. */
-export function WaitingFor({ step }: { step: string }) {
+export function WaitingFor({ step, color = '#555555' }: { step: string; color?: string }) {
   return (
-    <Animated.Text aria-live="polite" style={[styles.text, lateFadeIn]}>
+    <Animated.Text aria-live="polite" style={[styles.text, { color }, lateFadeIn]}>
       {step}
     </Animated.Text>
   )
@@ -21,5 +21,5 @@ const lateFadeIn = {
 } as const
 
 const styles = StyleSheet.create({
-  text: { fontFamily: Fonts.regular, fontSize: 16, textAlign: 'center', color: '#555555' },
+  text: { fontFamily: Fonts.regular, fontSize: 16, textAlign: 'center' },
 })
