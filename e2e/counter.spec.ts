@@ -2,7 +2,7 @@ import { expect, test, type Locator, type Page } from '@playwright/test'
 
 import { itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { expectNoSale, openCart, payCash, scan, sell, tapButton, tapItem } from './till'
+import { expectNoSale, openCart, payCash, scan, sell, tap, tapButton, tapItem, waitForRest } from './till'
 
 const soda = { name: 'Soda', price: 1000, stock: 10, barcode: '2000000010113' }
 const bread = { name: 'Bread', price: 2500, stock: 10 }
@@ -22,21 +22,27 @@ const centreOf = async (target: Locator) => {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** Two taps, the second as soon as the first has brought up `next`: on the same spot unless another is given. */
-async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
-  await target.click({ trial: true })
-  // On a busy machine this test is slower than a finger: the 400 ms in which a tap is a second one are stretched.
+/** On a busy machine these tests are slower than a finger: the 400 ms in which a tap is not meant are stretched. */
+async function withSlowShields(page: Page, work: () => Promise<void>) {
   const restoreTimers = await page.evaluateHandle(() => {
     const start = window.setTimeout
     const stretched = (work: () => void, ms?: number) => start(work, ms === 400 ? 3000 : ms)
     Object.assign(window, { setTimeout: stretched })
     return () => void Object.assign(window, { setTimeout: start })
   })
-  const centre = await centreOf(target)
-  await page.touchscreen.tap(centre.x, centre.y)
-  await next.waitFor()
-  await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
+  await work()
   await restoreTimers.evaluate((restore) => restore())
+}
+
+/** Two taps, the second as soon as the first has brought up `next`: on the same spot unless another is given. */
+async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
+  await target.click({ trial: true })
+  await withSlowShields(page, async () => {
+    const centre = await centreOf(target)
+    await page.touchscreen.tap(centre.x, centre.y)
+    await next.waitFor()
+    await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
+  })
 }
 
 test('a scan is a scan wherever the focus is', async ({ page }) => {
@@ -145,29 +151,64 @@ test('the second tap of a double tap hits nothing', async ({ page }) => {
   expect(await read('clock_sessions', 'is_active')).toEqual([{ is_active: true }])
 })
 
-test('no button that slides in passes beneath the finger', async ({ page }) => {
+test('two taps on an item add two', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
   await openCounter(page)
+  await doubleTap(page, itemButton(page, 'Soda'), button(page, /^1 item/))
+  await expect(button(page, /^2 items/)).toBeVisible()
+})
+
+test('two taps on the last item in sight of a phone do not open the cart that comes up over it', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  const pies = Array.from({ length: 15 }, (_, index) => ({ name: `Pie ${index}`, price: 500, stock: 9 }))
+  await openCounter(page, [soda, ...pies])
+  const { x, y } = await centreOf(page.getByRole('tab', { name: 'Items' }))
+  const cart = button(page, '1 item • TZS 500.00')
+  await withSlowShields(page, async () => {
+    await page.touchscreen.tap(x, y - 50)
+    await cart.waitFor()
+    await page.touchscreen.tap(x, y - 50)
+  })
+  await tap(cart)
+  await expect(button(page, 'Charge TZS 500.00')).toBeVisible()
+})
+
+/** All buttons that are at a spot, from now on. */
+const watchSpot = (page: Page, spot: { x: number; y: number }) =>
+  page.evaluateHandle(({ x, y }) => {
+    const seen = new Set<string>()
+    const look = () => {
+      const pressable = document.elementFromPoint(x, y)?.closest('[role=button]')
+      if (pressable) seen.add(pressable.textContent)
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  }, spot)
+
+test('no button that slides in passes beneath the finger, nor where it goes next', async ({ page }) => {
+  await openCounter(page)
+  const charge = button(page, /^Charge /)
+  const next = button(page, 'Lipa Namba')
   await tapItem(page, 'Soda')
   await openCart(page)
-  const charge = button(page, /^Charge /)
+  await tap(charge)
+  await waitForRest(next)
+  const nextSpot = await centreOf(next)
+  await tapButton(page, 'Close')
+  await openCart(page)
   // The cart slides in first.
   await charge.click({ trial: true })
-  const beneath = await page.evaluateHandle(
-    ({ x, y }) => {
-      const seen = new Set<string>()
-      const look = () => {
-        const pressable = document.elementFromPoint(x, y)?.closest('[role=button]')
-        if (pressable) seen.add(pressable.textContent)
-        requestAnimationFrame(look)
-      }
-      look()
-      return seen
-    },
-    await centreOf(charge),
-  )
+
+  const beneath = await watchSpot(page, await centreOf(charge))
+  const there = await watchSpot(page, nextSpot)
   await doubleTap(page, charge, button(page, 'Cash'))
-  await button(page, 'Cash').click({ trial: true })
+  await next.click({ trial: true })
   expect(await beneath.evaluate((seen) => [...seen])).toEqual([expect.stringMatching(/^Charge/)])
+  // Some icons are texts.
+  expect(await there.evaluate((seen) => [...seen].join())).not.toContain('Cash')
 })
 
 test('a tap on another spot is meant, however quickly it comes', async ({ page }) => {
@@ -184,6 +225,34 @@ test('a tap on another spot is meant, however quickly it comes', async ({ page }
   await doubleTap(page, sheet.getByRole('button', { name: /^Add( TZS|$)/ }), itemButton(page, 'Soda'), next)
   await openCart(page)
   await expect(button(page, /^Soda x2/)).toBeVisible()
+})
+
+test('a finger that is under way presses nothing of what comes by itself, and no row that it pushes there', async ({
+  page,
+  context,
+}) => {
+  await openCounter(page, [soda, { name: 'Milk', price: 2000, stock: 0 }])
+  const notice = button(page, 'OK')
+  await withSlowShields(page, async () => {
+    await tapItem(page, 'Milk')
+    await notice.waitFor()
+    const { x, y } = await centreOf(notice)
+    await page.touchscreen.tap(x, y)
+  })
+  await tap(notice)
+
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await tapButton(page, /^Charge /)
+  await waitForRest(button(page, 'Complimentary'))
+  const { x, y } = await centreOf(button(page, 'Complimentary'))
+  await withSlowShields(page, async () => {
+    await context.setOffline(true)
+    await page.getByText(/^You are offline/).waitFor()
+    await page.touchscreen.tap(x, y)
+  })
+  await tapButton(page, 'Cash')
+  await expect(page.getByText('Payment Successful')).toBeVisible()
 })
 
 test('the sale screen stays beneath the payment, out of reach, and is as new for the next sale', async ({

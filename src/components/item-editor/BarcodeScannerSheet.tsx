@@ -1,4 +1,5 @@
 import { ModalLayer } from '@/components/ui/ModalLayer'
+import { RISE } from '@/components/ui/motion'
 
 import { Scanner } from './scanner/Scanner'
 
@@ -13,7 +14,7 @@ interface BarcodeScannerSheetProps {
 export function BarcodeScannerSheet({ visible = true, onScanned, onClose }: BarcodeScannerSheetProps) {
   if (!visible) return null
   return (
-    <ModalLayer label="Scan Barcode" animationType="slide" onRequestClose={onClose}>
+    <ModalLayer label="Scan Barcode" animationType={RISE} onRequestClose={onClose}>
       <Scanner onScanned={({ barcode }) => onScanned(barcode)} onClose={onClose} />
     </ModalLayer>
   )

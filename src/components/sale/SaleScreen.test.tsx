@@ -288,6 +288,17 @@ test('the sale that is being paid does not grow, and whoever scans hears it', as
   await waitFor(() => expect(lines()).toEqual(['1 Chapati', '1 Cola']))
 })
 
+test('nor does it pay another amount when the next goods are scanned into its payment', async () => {
+  await openRegister(TABLET)
+  press(/^Chapati, /)
+  press(/^Charge /)
+  press('Split amount')
+  const { value } = screen.getByLabelText('Payment amount').props
+  scanInto('Payment amount', '20000001')
+  await waitFor(() => expect(screen.getByLabelText('Payment amount').props.value).toBe(value))
+  expect(playedSounds).toEqual(['refusal'])
+})
+
 test.each(['20000001', '20000003'])(
   'what %s stands for is no part of the next sale when it is found too late',
   async (code) => {

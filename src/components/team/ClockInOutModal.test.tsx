@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import { Alert, Modal } from 'react-native'
 
+import { Concealed } from '@/components/ui/layers'
 import { teamSyncService } from '@/services/domain/team-service/offline/team-sync-service'
 import { showSystemAlert } from '@/services/platform/device/system-alerts'
 import { useTeamStore } from '@/store/useTeamStore'
@@ -38,6 +39,19 @@ test('a wrong PIN is told, the right one hands the register over', async () => {
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
   expect(onTeamMemberChanged).toHaveBeenCalledWith(expect.objectContaining({ id: ada.id }))
   expect(useTeamStore.getState().teamPinValidated).toBe(true)
+})
+
+test('the register beneath is concealed, not that a PIN is being looked up', async () => {
+  jest.spyOn(teamSyncService, 'getCachedTeamMemberByPin').mockReturnValueOnce(new Promise(() => {}))
+  screen.unmount()
+  render(
+    <Concealed value>
+      <ClockInOutModal visible onClose={onClose} />
+    </Concealed>,
+  )
+  press('9', '8', '7', '6')
+  const shown = await screen.findAllByLabelText('Loading', { includeHiddenElements: true })
+  expect(shown.at(-1)).toBeVisible()
 })
 
 const type = (text: string) => fireEvent.changeText(screen.getByTestId('hardware-digits'), text)

@@ -5,6 +5,7 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 
 import { Button } from '@/components/ui/Button'
 import { Concealed } from '@/components/ui/layers'
+import { RISE } from '@/components/ui/motion'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
@@ -77,55 +78,55 @@ export function ClockInOutModal({
   if (!visible) return null
 
   return (
-    <Modal
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType={forcePasscodeView ? 'none' : 'slide'}
-      aria-label="Log in"
-      onShow={() => {
-        pinPad.setState('shown')
-        onShow?.()
-      }}
-      onRequestClose={() => console.log('[ClockInOutModal] Back gesture blocked - PIN required to proceed')}
-    >
-      <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>
-        <View style={styles.header}>
-          <View style={styles.slot}>
-            {hasTeamMembers || isGated || isTerminalLocked ? null : (
-              <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.close}>
-                <Ionicons name="close" size={26} color={palette.text} />
-              </PressableOpacity>
-            )}
+    // What the register beneath has opened is concealed, and the pad is drawn within it.
+    <Concealed value={false}>
+      <Modal
+        statusBarTranslucent
+        navigationBarTranslucent
+        animationType={forcePasscodeView ? 'none' : RISE}
+        aria-label="Log in"
+        onShow={() => {
+          pinPad.setState('shown')
+          onShow?.()
+        }}
+        onRequestClose={() => console.log('[ClockInOutModal] Back gesture blocked - PIN required to proceed')}
+      >
+        <SafeAreaView style={[styles.screen, { backgroundColor: palette.background }]}>
+          <View style={styles.header}>
+            <View style={styles.slot}>
+              {hasTeamMembers || isGated || isTerminalLocked ? null : (
+                <PressableOpacity accessibilityLabel="Close" onPress={onClose} style={styles.close}>
+                  <Ionicons name="close" size={26} color={palette.text} />
+                </PressableOpacity>
+              )}
+            </View>
+            <ThemedText accessibilityRole="header" style={styles.title}>
+              Log in
+            </ThemedText>
+            <View style={[styles.slot, styles.right]}>
+              {account?.email ? (
+                <Button compact variant="text" label="Forgot PIN?" onPress={() => setForgotten(true)} />
+              ) : null}
+            </View>
           </View>
-          <ThemedText accessibilityRole="header" style={styles.title}>
-            Log in
-          </ThemedText>
-          <View style={[styles.slot, styles.right]}>
-            {account?.email ? (
-              <Button compact variant="text" label="Forgot PIN?" onPress={() => setForgotten(true)} />
-            ) : null}
-          </View>
-        </View>
-        <PinEntry
-          key={`${locationId}:${forcePasscodeView}:${round.number}`}
-          notice={round.notice}
-          onSignedIn={(member) => {
-            onTeamMemberChanged?.(member)
-            onClose()
-          }}
-        />
-      </SafeAreaView>
-      {isForgotten && account && (
-        // What the register beneath has opened is concealed, and the pad is drawn within it.
-        <Concealed value={false}>
+          <PinEntry
+            key={`${locationId}:${forcePasscodeView}:${round.number}`}
+            notice={round.notice}
+            onSignedIn={(member) => {
+              onTeamMemberChanged?.(member)
+              onClose()
+            }}
+          />
+        </SafeAreaView>
+        {isForgotten && account && (
           <OwnerPasscodeSheet
             account={account}
             onClose={() => endSheet()}
             onChanged={() => endSheet('Your new passcode is set. Enter it to go on.')}
           />
-        </Concealed>
-      )}
-    </Modal>
+        )}
+      </Modal>
+    </Concealed>
   )
 }
 

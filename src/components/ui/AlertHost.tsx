@@ -1,6 +1,8 @@
+import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
+import { ignoreTapsUnderWay } from '@/components/ui/SecondTapShield'
 import {
   alertQueue,
   answerAlert,
@@ -24,6 +26,8 @@ export function AlertHost() {
 function AlertDialog({ alert: { id, title, message, buttons } }: { alert: QueuedAlert }) {
   // As with the system's own alerts, leaving without an answer is not offered where it would be one.
   const wayOut = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 && buttons[0])
+  // It may come amid the work, and would be answered before it is read.
+  useEffect(ignoreTapsUnderWay, [])
 
   return (
     <DialogCard

@@ -3,6 +3,7 @@ import { Animated, StatusBar, StyleSheet, useWindowDimensions, View } from 'reac
 import { SafeAreaView } from 'react-native-safe-area-context'
 import { Backdrop } from '@/components/ui/Backdrop'
 import { ModalLayer } from '@/components/ui/ModalLayer'
+import { RISE } from '@/components/ui/motion'
 import { SheetHeader, type SheetHeaderProps } from '@/components/ui/SheetHeader'
 import { useKeyboardAwareHeight } from '@/hooks/layout/useKeyboardAwareHeight'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -74,7 +75,7 @@ export function CenteredModalSheet({
         visible={visible}
         onRequestClose={onBack}
         label={header.title}
-        animationType="slide"
+        animationType={RISE}
         transparent={false}
       >
         <SafeAreaView accessibilityViewIsModal style={[styles.body, { backgroundColor: surface }]}>

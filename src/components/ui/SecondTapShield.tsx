@@ -1,10 +1,8 @@
-import { StyleSheet, View, type GestureResponderEvent } from 'react-native'
+import { StyleSheet, View, type GestureResponderEvent, type StyleProp, type ViewStyle } from 'react-native'
 import { createStore, useStore } from 'zustand'
 
 import { TOUCH_SIZE, Z_INDEX } from '@/constants/layout'
 import { useTimeout } from '@/hooks/useTimeout'
-
-import { AboveAnimations } from './AboveAnimations'
 
 /** Longer than a double tap, shorter than a hand's way to the next button. */
 const SECOND_TAP_MS = 400
@@ -23,40 +21,41 @@ export function noteTap({ nativeEvent: { pageX, pageY } }: GestureResponderEvent
   return false
 }
 
-const shield = createStore(() => ({ tap: null as Tap | null }))
+const shield = createStore(() => ({ tap: null as Tap | null, surprises: 0 }))
 
 /** For a button that takes its screen away: the second tap of a double tap would hit what appears in its place. */
 export const ignoreSecondTap = (): void => shield.setState({ tap: lastTap })
 
+/** For what comes up over other things, which may be tapped twice on purpose beside it. */
+export const ignoreSecondTapOn = (view: View | null): void =>
+  view?.measureInWindow((_left, top, _width, height) => {
+    if (lastTap && lastTap.y >= top && lastTap.y <= top + height) ignoreSecondTap()
+  })
+
+/** For what comes by itself, or moves the rest: a finger on its way would hit another button than the one it meant. */
+export const ignoreTapsUnderWay = (): void =>
+  shield.setState(({ surprises }) => ({ surprises: surprises + 1 }))
+
 /**
- * Above all screens, and in every modal, as large as a fingertip where the last tap was: a tap anywhere else is meant.
- * Its time runs from when it is drawn, however long the next screen took.
+ * Above all screens, and in every modal, as large as a fingertip where the last tap was: a tap anywhere else is meant,
+ * except after a surprise. Its time runs from when it is drawn, however long the next screen took.
  */
 export function SecondTapShield() {
-  const { tap } = useStore(shield)
-  return tap && <Shield key={tap.count} {...tap} />
+  const { tap, surprises } = useStore(shield)
+  if (surprises > 0) return <Shield key={-surprises} place={StyleSheet.absoluteFill} />
+  if (!tap) return null
+  const place = { left: tap.x - TOUCH_SIZE / 2, top: tap.y - TOUCH_SIZE / 2 }
+  return <Shield key={tap.count} place={[styles.fingertip, place]} />
 }
 
-function Shield({ x, y }: Tap) {
-  useTimeout(() => shield.setState({ tap: null }), SECOND_TAP_MS)
-  const place = { left: x - TOUCH_SIZE / 2, top: y - TOUCH_SIZE / 2 }
+function Shield({ place }: { place: StyleProp<ViewStyle> }) {
+  useTimeout(() => shield.setState({ tap: null, surprises: 0 }), SECOND_TAP_MS)
   return (
-    <AboveAnimations>
-      <View
-        testID="second-tap-shield"
-        onStartShouldSetResponder={() => true}
-        style={[styles.shield, place]}
-      />
-    </AboveAnimations>
+    <View testID="second-tap-shield" onStartShouldSetResponder={() => true} style={[styles.shield, place]} />
   )
 }
 
 const styles = StyleSheet.create({
-  shield: {
-    position: 'absolute',
-    width: TOUCH_SIZE,
-    height: TOUCH_SIZE,
-    zIndex: Z_INDEX.top,
-    userSelect: 'none',
-  },
+  shield: { position: 'absolute', zIndex: Z_INDEX.top, userSelect: 'none' },
+  fingertip: { width: TOUCH_SIZE, height: TOUCH_SIZE },
 })

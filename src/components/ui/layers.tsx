@@ -5,22 +5,27 @@ import { createStore, useStore } from 'zustand'
 
 import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
-import { ignoreSecondTap, noteTap, SecondTapShield } from './SecondTapShield'
+import { ignoreSecondTap, ignoreTapsUnderWay, noteTap, SecondTapShield } from './SecondTapShield'
 import { useArrowKeys } from './useArrowKeys'
 import { useKeptFocus } from './useKeptFocus'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
 
-/** Shields whenever `view` becomes another: the address, the step of a sheet, the record that is shown. */
-export function useSecondTapShield(view: unknown): void {
+function useShield(view: unknown, ignoreTaps: () => void): void {
   const hasOverlays = use(HasOverlays)
   const shown = useRef(view)
   useEffect(() => {
-    if (hasOverlays && shown.current !== view) ignoreSecondTap()
+    if (hasOverlays && shown.current !== view) ignoreTaps()
     shown.current = view
-  }, [hasOverlays, view])
+  }, [hasOverlays, view, ignoreTaps])
 }
+
+/** Shields whenever `view` becomes another: the address, the step of a sheet, the record that is shown. */
+export const useSecondTapShield = (view: unknown): void => useShield(view, ignoreSecondTap)
+
+/** For what changes by itself and moves the buttons: the network, the notice of another register. */
+export const useSurpriseShield = (view: unknown): void => useShield(view, ignoreTapsUnderWay)
 
 /** Counts a modal among the open ones while it is shown, and names it. */
 export function useLayer(isShown: boolean): string {

@@ -1,4 +1,11 @@
+import { Platform } from 'react-native'
 import type { CSSAnimationProperties, CSSTransitionProperties } from 'react-native-reanimated'
+
+/**
+ * How a window comes up from the bottom. Android takes taps as if it were in place already. A browser would have them hit
+ * what slides past: "Cash" where "Lipa Namba" is about to be.
+ */
+export const RISE = Platform.OS === 'web' ? 'fade' : 'slide'
 
 // Styles for reanimated views. They run outside the JavaScript thread, so a busy register does not stop them.
 

@@ -183,16 +183,20 @@ export function CartSidePanel({
             onToast={onToast}
           />
         )}
+        <NewCustomerModal
+          visible={sheet === 'new customer'}
+          onClose={closeSheet}
+          onCustomerCreated={setSelectedCustomer}
+          onLeave={handleCloseModal}
+        />
+        {payment && (
+          <PaymentMethodsModal
+            visible
+            {...normalizePaymentContext(payment)}
+            onClose={() => setPayment(null)}
+          />
+        )}
       </GoodsScans>
-      <NewCustomerModal
-        visible={sheet === 'new customer'}
-        onClose={closeSheet}
-        onCustomerCreated={setSelectedCustomer}
-        onLeave={handleCloseModal}
-      />
-      {payment && (
-        <PaymentMethodsModal visible {...normalizePaymentContext(payment)} onClose={() => setPayment(null)} />
-      )}
     </>
   )
 }
