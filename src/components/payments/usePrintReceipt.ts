@@ -1,7 +1,9 @@
+import { useIsShown } from '@/hooks/useIsShown'
 import { describePayment } from '@/services/app/checkout/describe-payment'
 import { printKitchenTicket, savePrintRecord } from '@/services/app/checkout/print-sale'
 import type { Recording } from '@/services/app/checkout/recording'
 import { showFailure, showToast } from '@/services/domain/app-functions'
+import { nameSale, titleFor } from '@/services/domain/cart/whose-payment'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import type { KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import {
@@ -19,9 +21,9 @@ export const NO_PRINTER = [
   'Please connect a thermal printer first. Go to Settings > Printers to add your thermal printer.',
 ] as const
 
-export function tellTicketOutcome(result: KitchenPrintResult): void {
+export function tellTicketOutcome(result: KitchenPrintResult, name?: string): void {
   if (result.status === 'printed') showToast('Ticket sent to printer')
-  else if (result.status !== 'skipped') showFailure(describeUnprinted(result))
+  else if (result.status !== 'skipped') showFailure(describeUnprinted(result, name))
   else if (result.reason === 'duplicate') showToast('Ticket was already sent to printer')
   else showToast('No items to print on the ticket')
 }
@@ -29,6 +31,9 @@ export function tellTicketOutcome(result: KitchenPrintResult): void {
 /** A print goes on when the cashier has left for the next sale, and its outcome is told there. */
 export function usePrintReceipt({ handedOver, progress }: Recording) {
   const describe = () => describePayment(handedOver, progress.getState().sale)
+  const isShown = useIsShown()
+  /** Over the next customer's sale, a notice has to say whose it is. */
+  const nameIfLeft = async () => (isShown() ? undefined : nameSale(handedOver.cartItems))
 
   async function sharePage() {
     // A browser's own dialog tells what became of the page.
@@ -41,11 +46,13 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
       showFailure('Failed to generate PDF receipt')
     })
 
-  const offerPdf = (title: string, message: string, label: string) =>
-    showAlert(title, message, [
+  async function offerPdf(title: string, message: string, label: string) {
+    const name = await nameIfLeft()
+    showAlert(name ? titleFor(name, title) : title, message, [
       { text: 'Cancel', style: 'cancel' },
       { text: label, onPress: () => void handlePrintPDF() },
     ])
+  }
 
   async function printThermal() {
     if (!(await ThermalPrinterService.hasConnectedPrinter()))
@@ -60,7 +67,7 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
     if (printersUnavailableReason) return handlePrintPDF()
     return printThermal().catch((error) => {
       console.error('[PaymentSuccess] Error in print process:', error)
-      offerPdf(
+      return offerPdf(
         'Thermal print failed',
         'Could not print on the thermal printer. You can print/share the HTML/PDF receipt instead.',
         'Print PDF',
@@ -71,13 +78,14 @@ export function usePrintReceipt({ handedOver, progress }: Recording) {
   async function printTicket() {
     if (!(await ThermalPrinterService.hasConnectedPrinter()))
       return showAlert(NO_PRINTER[0], printersUnavailableReason ?? NO_PRINTER[1])
-    tellTicketOutcome(await printKitchenTicket(handedOver, progress.getState().sale))
+    const result = await printKitchenTicket(handedOver, progress.getState().sale)
+    tellTicketOutcome(result, await nameIfLeft())
   }
 
   const handlePrintTicket = () =>
-    printTicket().catch((error) => {
+    printTicket().catch(async (error) => {
       console.error('[PaymentSuccess] Error printing ticket:', error)
-      showFailure(describePrintFailure([]))
+      showFailure(describePrintFailure([], await nameIfLeft()))
     })
 
   return { handlePrintReceipt, handlePrintTicket }

@@ -154,6 +154,20 @@ describe('at the clock button', () => {
     expect(operatorId()).toBeUndefined()
   })
 
+  test('who closes the sheet while the orders are on their way over stays clocked in', async () => {
+    const { ada } = await adaHasOrders()
+    await openRegister()
+    await press('Clock Out')
+    await press('Ben', 'radio')
+    const { whenAsked, release } = holdAnswers('saved_orders')
+    await press('Hand over 3 orders')
+    await act(whenAsked)
+    await press('Close')
+    await act(async () => release())
+    await screen.findByText('3 orders handed over to Ben')
+    expect(operatorId()).toBe(ada.id)
+  })
+
   test.each(['skipped', 'refused', 'unanswered'])('%s, it clocks out and hands nothing over', async (how) => {
     const { shop } = await adaHasOrders()
     // From the start: with tickets that it has read before, the register would offer those.

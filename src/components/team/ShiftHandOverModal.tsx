@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
@@ -42,6 +42,8 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
   const [receiverId, setReceiverId] = useState<string | null>(null)
   const [note, setNote] = useState('')
   const selection = useOrderSelection(giverId)
+  // Not by going away: the idle lock hides the sheet of somebody who still wants to leave.
+  const wasClosed = useRef(false)
 
   const members = team.data?.filter((member) => member.is_active) ?? []
   const others = members.filter(({ id }) => id !== giverId)
@@ -69,7 +71,13 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
       return
     }
     showToast(`${counted(transferred.length, 'order')} handed over to ${formatTeamMemberName(receiver)}`)
+    if (wasClosed.current) return
     onComplete?.(transferred.length)
+    onClose()
+  }
+
+  function close() {
+    wasClosed.current = true
     onClose()
   }
 
@@ -97,7 +105,7 @@ function HandOver({ onClose, sourceMemberId, onComplete, allowSkip, onSkip }: Ha
       title="Shift Hand Over"
       subtitle={giver ? `From ${formatTeamMemberName(giver)}` : undefined}
       footer={footer}
-      onClose={onClose}
+      onClose={close}
     >
       <Page>
         {canViewAll && members.length > 1 && (

@@ -1,4 +1,4 @@
-import { type Shop, signInToShop } from '@test/shop'
+import { type Shop, signInToShop, workAs } from '@test/shop'
 
 import { randomUUID } from 'node:crypto'
 
@@ -13,6 +13,7 @@ import { renderScreen } from '@test/render-screen'
 import { Label } from '@/components/ui/Label'
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -136,6 +137,25 @@ test('the till tells of a dish that a phone has noted or taken off, once', async
   await saveElsewhere({ ticket_name: 'Hall' })
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
   expect(announced().filter((text) => text?.startsWith('Tell the kitchen'))).toHaveLength(3)
+})
+
+test('a waiter who comes back to the till brings back no older list: the kitchen would cook again', async () => {
+  const ada = await workAs('cashier', 'Ada')
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  await saveElsewhere({ ticket_name: 'Patio' })
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
+  await act(() => workAs('cashier', 'Ben'))
+  const [line] = await shop.read('saved_order_items')
+  const changed = shop.client.from('saved_order_items').update({ quantity: 3, note: 'NO PEANUTS' })
+  await changed.eq('id', line.id).throwOnError()
+  await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
+
+  await act(() => clockInWithPin(ada.pin_code))
+  await saveElsewhere({ ticket_name: 'Hall' })
+  await waitFor(() => expect(kitchen.jobs.at(-1)).toContain('Hall'))
+  expect(kitchen.jobs).toHaveLength(3)
+  expect(announced().filter((text) => text?.startsWith('Tell the kitchen'))).toHaveLength(1)
 })
 
 test('a ticket that is paid as soon as it is opened is printed; what was paid before is not', async () => {

@@ -2,6 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react-native'
 import { subDays } from 'date-fns/subDays'
 
 import { assignPrinter } from '@test/assign-printer'
+import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { goOffline, goOnline } from '@test/owner-session'
@@ -70,6 +71,19 @@ test('the next operator does not inherit an open detail', async () => {
   screen.getByText('Ticket Details')
   await act(() => workAs('staff'))
   await expectGone('Ticket Details')
+})
+
+test('the next operator sees every open ticket, whatever the one before has filtered', async () => {
+  const shop = await openRestaurant()
+  const ada = await workAs('manager', 'Ada')
+  await shop.addTicket('Window', { created_by: ada.id })
+  await shop.addTicket('Door')
+  await renderScreen(<TicketsScreen />)
+  await press('Tickets Menu')
+  await press('Ada', 'radio')
+  await expectCards('Window')
+  await act(() => workAs('manager', 'Ben'))
+  await screen.findByRole('button', { name: /^Door, / })
 })
 
 test('period, member and department narrow the board', async () => {
@@ -272,6 +286,23 @@ describe('an online order', () => {
     }
     expect(printer.jobs[0]).toContain('Fatma')
     await printer.switchOff()
+  })
+
+  test('over a slow line, the end of a conversion names its order and leaves that of another guest open', async () => {
+    const shop = await openRestaurant()
+    for (const customer_name of ['Fatma', 'Rashid'])
+      await placeOnlineOrder(shop.userId, shop.ware, { customer_name })
+    await renderScreen(<TicketsScreen />)
+    await press('2 Online', 'tab')
+    await openCard('Fatma')
+    const { whenAsked, release } = holdAnswers('menu_order_inquiries')
+    await press('Convert To Ticket')
+    await act(whenAsked)
+    await press('Close')
+    await openCard('Rashid')
+    await act(async () => release())
+    expect((await answerAlert()).message).toMatch(/^Fatma: Online order converted to ticket ONL/)
+    screen.getByText('Order ID:', { exact: false })
   })
 
   test('warns of a failed payment, and becomes a completed ticket when the staff say so', async () => {

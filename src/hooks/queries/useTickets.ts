@@ -13,14 +13,16 @@ import { useCatalogScope } from './catalog-list'
 
 const { tickets } = queryKeys
 
-/** Whose tickets are read, where, by whom, and whether the backend is asked. */
+/**
+ * Whose tickets are read, where, and whether the backend is asked. Not who reads them: of a list for each member, the next
+ * to enter a PIN would see the tickets as they left them, and the kitchen would be told of them again.
+ */
 function useTicketScope(givenLocationId?: string | null) {
   const { userId, locationId } = useCatalogScope(givenLocationId)
   const member = useCurrentTeamMember()
   const online = useIsOnline()
   return {
     ownerId: member?.business_owner_id ?? userId ?? null,
-    memberId: member?.id ?? null,
     locationId,
     online,
   }
@@ -76,7 +78,7 @@ export function useTicketsByStatus(
   isShown = true,
 ) {
   const scope = useTicketScope()
-  const { ownerId, memberId, locationId, online } = scope
+  const { ownerId, locationId, online } = scope
   const { dateFrom = null, dateTo = null } = range ?? {}
 
   useEffect(
@@ -85,18 +87,14 @@ export function useTicketsByStatus(
   )
 
   // The list patches read the two bounds at these positions.
-  const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, memberId, online]
+  const key = [...tickets.byStatus(status, locationId), dateFrom, dateTo, ownerId, online]
   return useTicketList(key, scope, { status, dateFrom, dateTo }, isShown)
 }
 
 export function useTickets(filter: TicketListFilter = {}) {
   const scope = useTicketScope(filter.locationId)
-  const { ownerId: userId, memberId: teamMemberId, locationId, online } = scope
-  return useTicketList(
-    tickets.withTeamInfo({ ...filter, locationId, userId, teamMemberId, online }),
-    scope,
-    filter,
-  )
+  const { ownerId: userId, locationId, online } = scope
+  return useTicketList(tickets.withTeamInfo({ ...filter, locationId, userId, online }), scope, filter)
 }
 
 // Lists without lines

@@ -10,6 +10,7 @@ import { until } from '@test/until'
 import { onlineOrderService } from '@/services/domain/online-order-service'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
+import type { OnlineOrder } from '@/types/online-order'
 
 import { createOnlineOrderIntake } from './online-order-intake'
 
@@ -37,8 +38,8 @@ function startIntake() {
   const timers = jest.spyOn(globalThis, 'setTimeout')
   return {
     ...listeners,
-    poll: async () =>
-      intake.take(await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId), {
+    poll: async (listed?: OnlineOrder[]) =>
+      intake.take(listed ?? (await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId)), {
         businessOwnerId: shop.userId,
       }),
     pass(seconds: number) {
@@ -145,4 +146,20 @@ test('an order whose payment has failed is told of, and waits until a payment su
   intake.pass(30)
   await until(async () => printer.jobs.length === 1)
   expect(await readOnlineSale(id)).toMatchObject({ status: 'FULFILLED', payments: [{}] })
+})
+
+test('an order that the staff are converting is theirs to print, also when the register has just refused it', async () => {
+  const convert = (order: OnlineOrder, isAutomatic?: boolean) =>
+    onlineOrderService.convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId, isAutomatic })
+  const intake = startIntake()
+  await payOnline((await place()).id, { status: 'failed' })
+  const listed = await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId)
+  const [order] = listed
+
+  const refused = expect(convert(order!, true)).rejects.toThrow()
+  const byHand = convert(order!)
+  await refused
+  await intake.poll(listed)
+  expect((await byHand).alreadyConverted).toBeUndefined()
+  expect(printer.jobs).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { screen, waitFor } from '@testing-library/react-native'
+import { Text } from 'react-native'
 
 import { answerAlert } from '@test/notices'
 import { startPrinter, type TestPrinter } from '@test/printer'
@@ -24,9 +25,9 @@ async function pay(params: PaymentSuccessParams = {}, business_type = 'Restauran
   for (const { id } of profiles) updateProfile(id, { enabled: true, assignedPrinterId: printer.record.id })
   const cartItems = JSON.stringify([{ id: 'tea', name: 'Tea', quantity: 2, price: 2.25, totalPrice: 4.5 }])
   const id = keepHandOver({ amount: '4.5', paymentMethod: 'Cash', pending: '1', cartItems, ...params })
-  const { router } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
+  const { router, rerender } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
   await screen.findByText('Payment Successful')
-  return { shop, router }
+  return { shop, router, rerender }
 }
 
 beforeEach(async () => {
@@ -59,6 +60,16 @@ test('a dead printer does not hold up the next sale, and the cashier is offered 
   expect(await answerAlert('Print PDF')).toMatchObject({ title: 'Thermal print failed' })
   await waitFor(() => expect(printedPages).toHaveLength(1))
   expect(await shop.read('receipts', { receipt_type: 'thermal' })).toEqual([])
+})
+
+test('what a printer has refused is told by name when the next customer is served by then', async () => {
+  const { rerender } = await pay()
+  printer.refuse()
+  await press('Print Receipt')
+  await press('Print Ticket')
+  rerender(<Text>Sale</Text>)
+  expect(await answerAlert('Cancel')).toMatchObject({ title: '2 × Tea: Thermal print failed' })
+  await screen.findByText(/^Not printed yet: ticket "2 × Tea"/)
 })
 
 test('"Print Ticket" says what became of the ticket', async () => {

@@ -10,19 +10,18 @@ import type { useOrderSelection } from './useOrderSelection'
 
 export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrderSelection> }) {
   const { query, isWaiting, orders, selectedIds, isAllSelected, toggle, toggleAll } = selection
-  const title = `Open orders (${orders.length})`
 
   if (orders.length === 0) {
     // Whoever reads "0" too early skips the hand-over.
     const isKnown = !isWaiting && !query.isError
     return (
-      <Section title={isKnown ? title : 'Open orders'}>
-        {isWaiting ? (
-          <Waiting />
-        ) : query.isError ? (
-          <LoadFailed error={query.error} onRetry={query.refetch} />
-        ) : (
+      <Section title={isKnown ? 'Open orders (0)' : 'Open orders'}>
+        {isKnown ? (
           <Label tone="muted">No open orders to hand over.</Label>
+        ) : isWaiting ? (
+          <Waiting />
+        ) : (
+          <LoadFailed error={query.error} onRetry={query.refetch} />
         )}
       </Section>
     )
@@ -32,7 +31,7 @@ export function OpenOrders({ selection }: { selection: ReturnType<typeof useOrde
     <Button compact variant="text" label={isAllSelected ? 'Clear all' : 'Select all'} onPress={toggleAll} />
   )
   return (
-    <Section rows title={title} action={all}>
+    <Section rows title={`Open orders (${orders.length})`} action={all}>
       {orders.map((order) => (
         <TicketCheckRow
           key={order.id}

@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { useFreshState } from '@/hooks/useFreshState'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { useNow } from '@/hooks/useNow'
@@ -19,6 +20,8 @@ export interface BoardFilters {
   teamMemberFilterId: string | null
 }
 
+const NO_FILTERS: BoardFilters = { ticketPeriod: 'today', teamMemberFilterId: null }
+
 export type BoardEntry = TicketWithItems | OnlineOrder
 
 const setPage = (currentPage: number) => useTicketStore.getState().updatePagination({ currentPage })
@@ -33,8 +36,9 @@ export function useTicketBoard() {
   const segment = useTicketStore((store) => store.activeKitchenStatus)
   const storedPage = useTicketStore((store) => store.pagination.currentPage)
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
-  const [filters, keepFilters] = useState<BoardFilters>({ ticketPeriod: 'today', teamMemberFilterId: null })
   const viewer = useViewer()
+  // Nothing on the board tells of tickets that are filtered out: the next operator would miss them.
+  const [filters, changeFilters] = useFreshState(viewer.memberId, NO_FILTERS)
   const isOnline = useIsOnline()
   const isInFront = useIsInFront()
 
@@ -65,7 +69,7 @@ export function useTicketBoard() {
   }
 
   function setFilters(changes: Partial<BoardFilters>) {
-    keepFilters({ ...filters, ...changes })
+    changeFilters((held) => ({ ...held, ...changes }))
     setPage(1)
   }
 

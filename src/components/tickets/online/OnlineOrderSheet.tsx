@@ -12,6 +12,7 @@ import { Section } from '@/components/ui/screen/Section'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useConvertOnlineOrderToTicket, useUpdateOnlineOrderStatus } from '@/hooks/queries/useOnlineOrders'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useIsShown } from '@/hooks/useIsShown'
 import { useNow } from '@/hooks/useNow'
 import { hasFailedPayment, OnlineOrderMovedOn } from '@/services/domain/online-order-service'
 import { formatTicketCodeForDisplay } from '@/services/domain/ticket-service/ticket-code'
@@ -41,14 +42,19 @@ export function OnlineOrderSheet({ order, onRefresh, onClose }: OnlineOrderSheet
   const disabled = statusChange.isPending || conversion.isPending
   const isOwnDoing = disabled || [openedAs, statusChange.variables?.status].includes(status)
   useSecondTapShield(status)
+  const isShown = useIsShown()
+
+  /** Without the order in sight, the notice says whose it is. */
+  const tell = (title: string, message: string) =>
+    showAlert(title, isShown() ? message : `${customerOf(order)}: ${message}`)
 
   const markAs = (next: OnlineOrderStatus) => () =>
     statusChange.mutateAsync({ id: order.id, status: next, seen: status }).then(
-      () => showAlert('Success', `Order marked as ${next.toLowerCase()}.`),
+      () => tell('Success', `Order marked as ${next.toLowerCase()}.`),
       (error) => {
         console.error('Error updating online order status:', error)
-        if (error instanceof OnlineOrderMovedOn) showAlert('Order not changed', error.message)
-        else showAlert('Error', 'Failed to update online order status.')
+        if (error instanceof OnlineOrderMovedOn) tell('Order not changed', error.message)
+        else tell('Error', 'Failed to update online order status.')
       },
     )
 
@@ -68,14 +74,14 @@ export function OnlineOrderSheet({ order, onRefresh, onClose }: OnlineOrderSheet
     conversion.mutateAsync(order).then(
       ({ ticketCode, ticketId }) => {
         const code = formatTicketCodeForDisplay(ticketCode, ticketId, 'ONL')
-        showAlert('Ticket created', `Online order converted to ticket ${code}.`)
-        onClose()
+        tell('Ticket created', `Online order converted to ticket ${code}.`)
+        if (isShown()) onClose()
         return onRefresh()
       },
       (error) => {
         console.error('Error converting online order to ticket:', error)
-        if (codeOf(error)?.startsWith('ONLINE_ORDER_')) showAlert('Order not converted', messageOf(error))
-        else showAlert('Error', 'Failed to convert online order to ticket.')
+        if (codeOf(error)?.startsWith('ONLINE_ORDER_')) tell('Order not converted', messageOf(error))
+        else tell('Error', 'Failed to convert online order to ticket.')
       },
     )
 

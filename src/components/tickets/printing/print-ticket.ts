@@ -1,6 +1,7 @@
 import { markTicketActionResult, type TicketActionAuthorization } from '@/services/app/ticket-action-guard'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { amountDueOf } from '@/services/domain/cart/ticket-total'
+import { titleFor } from '@/services/domain/cart/whose-payment'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
 import { readTaxCopies } from '@/services/domain/tax-service'
@@ -33,6 +34,12 @@ export async function requirePrinter(): Promise<boolean> {
   return false
 }
 
+/** A printer takes its time: whoever has gone on to another ticket is told whose this was. */
+const titleOf = (ticket: TicketWithItems, title: string): string =>
+  useTicketStore.getState().selectedTicketForDetail?.id === ticket.id
+    ? title
+    : titleFor(ticketName(ticket), title)
+
 export function whilePrinting<Result>(print: () => Promise<Result>): Promise<Result> {
   const { setIsPrinting } = useTicketStore.getState()
   setIsPrinting(true)
@@ -45,6 +52,7 @@ export async function printBill(
   { eventId, billPrintCount }: Leave,
   { isBatch = false, failure = 'Failed to print bill.' } = {},
 ): Promise<boolean> {
+  const tell = (title: string, text: string) => showAlert(isBatch ? title : titleOf(ticket, title), text)
   // Should the network end now, this count decides whether a change needs the PIN.
   patchShownTicket(ticket.id, () => ({ bill_print_count: billPrintCount }))
   const profile = useAppStore.getState().userProfile
@@ -62,11 +70,11 @@ export async function printBill(
     const message = messageOf(error, PRINT_FAILED)
     void markTicketActionResult(eventId, 'failed', message)
     if (message.includes('No enabled printer profile')) {
-      showAlert(
+      tell(
         'Bill Printer Not Configured',
         'No enabled bill printer profile is configured or assigned to a printer. Please enable a Bill profile in Hardware settings.',
       )
-    } else showAlert('Print Error', failure)
+    } else tell('Print Error', failure)
     return false
   }
 }
@@ -109,16 +117,19 @@ export const describeWaiting = ({ message }: { message: string }): string =>
 
 export async function handlePrintBillDirect(ticket: TicketWithItems, leave: Leave): Promise<void> {
   if (useTicketStore.getState().isPrinting || !(await whilePrinting(() => printBill(ticket, leave)))) return
+  const title = titleOf(ticket, 'Print Complete')
   hideDetail(ticket.id)
-  showAlert('Print Complete', 'Bill has been sent to the printer.')
+  showAlert(title, 'Bill has been sent to the printer.')
 }
 
 export async function handlePrintKitchenTicket(ticket: TicketWithItems, leave: Leave): Promise<void> {
   const result = await whilePrinting(() => printForKitchen(ticket, leave))
-  if (result.status === 'skipped') return showAlert('Nothing Printed', SKIPPED[result.reason])
+  const tell = (title: string, text: string) => showAlert(titleOf(ticket, title), text)
+  if (result.status === 'skipped') return tell('Nothing Printed', SKIPPED[result.reason])
   if (result.status === 'failed')
-    return showAlert('Error', namingDepartments('Failed to print kitchen ticket.', result.departments))
-  if (result.status === 'waiting') return showAlert('Not Printed Yet', describeWaiting(result))
+    return tell('Error', namingDepartments('Failed to print kitchen ticket.', result.departments))
+  if (result.status === 'waiting') return tell('Not Printed Yet', describeWaiting(result))
+  const title = titleOf(ticket, 'Success')
   hideDetail(ticket.id)
-  showAlert('Success', 'Department tickets sent to printer.')
+  showAlert(title, 'Department tickets sent to printer.')
 }

@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { assignPrinter } from '@test/assign-printer'
+import { holdAnswers } from '@test/held-answers'
 import { answerAlert } from '@test/notices'
 import { goOffline, goOnline } from '@test/owner-session'
 import { startPrinter, type TestPrinter } from '@test/printer'
@@ -62,6 +63,22 @@ test('a bill is printed and counted', async () => {
   expect(printer.jobs[0]).not.toContain('(Large) (Large)')
   await expectEvents({ action: 'bill_print', status: 'succeeded' })
 })
+
+test.each(['Bill', 'Ticket'])(
+  'who has gone on to another table is told whose %s was printed',
+  async (paper) => {
+    await shop.addTicket('Door')
+    await openWindow(paper === 'Bill' ? 'receipts' : 'kitchen')
+    const { whenAsked, release } = holdAnswers('rpc/authorize_ticket_action')
+    await press(`Print ${paper}`)
+    await act(whenAsked)
+    await press('Close')
+    await openCard('Door')
+    release()
+    expect((await answerAlert()).title).toMatch(/^Window: (Print Complete|Success)$/)
+    screen.getByText('Ticket Details')
+  },
+)
 
 test('a bill names what a dish is cheaper, and a price that was typed', async () => {
   await assignPrinter(printer.record, 'receipts')

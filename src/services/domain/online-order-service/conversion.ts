@@ -82,8 +82,21 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
 const conversions = createSingleFlight<OnlineOrderConversion>()
 
 /** Makes a completed ticket and its payment of the order. Safe to repeat, here or on another register. */
-export const convertOnlineOrderToTicket = (order: OnlineOrder, options: Options) =>
-  conversions.run(() => convert(order, options), order.id)
+export async function convertOnlineOrderToTicket(
+  order: OnlineOrder,
+  options: Options,
+): Promise<OnlineOrderConversion> {
+  const running = conversions.find(order.id)
+  if (!running) return conversions.run(() => convert(order, options), order.id)
+  try {
+    // Whoever began it tells the kitchen.
+    return { ...(await running), alreadyConverted: true }
+  } catch (error) {
+    if (options.isAutomatic) throw error
+    // The register alone may have been refused.
+    return convertOnlineOrderToTicket(order, options)
+  }
+}
 
 /** This register began the conversion and was cut off. No other will take it up. */
 export const hasUnfinishedConversion = (order: OnlineOrder): boolean =>
