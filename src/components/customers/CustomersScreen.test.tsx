@@ -107,6 +107,24 @@ test('what the backend found outlasts a reload, until the text changes', async (
   await screen.findByText('Neema Mushi')
 })
 
+test('an open customer shows what another register has sold them, as soon as the list knows', async () => {
+  const shop = await signInToShop()
+  const customer_id = await addCustomer(shop, 'Neema')
+  const buy = (reference: string, amount: number) =>
+    shop.client
+      .from('payments')
+      .insert({ customer_id, reference, amount, api_source: 'TERMINAL', payment_method: 'Cash' })
+      .throwOnError()
+  await buy('R-1', 4500)
+  await openTab()
+  await press('Neema Mushi')
+  await screen.findByText('R-1')
+  await buy('R-2', 500)
+  await act(() => queryClient.refetchQueries({ queryKey: ['customers', 'list', { online: true }] }))
+  await screen.findByText('R-2')
+  screen.getByText(/5,000/)
+})
+
 test("a late answer is not shown under the next customer's name, nor a failed one as none", async () => {
   const shop = await signInToShop()
   const customer_id = await addCustomer(shop, 'Neema')

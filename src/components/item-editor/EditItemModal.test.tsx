@@ -102,6 +102,38 @@ test('5 received while another register sells 2 ends right', async () => {
   await waitFor(async () => expect(await shop.read('pos_variations')).toMatchObject([{ stock_quantity: 13 }]))
 })
 
+test('while the shelf is counted, the form shows what is sold meanwhile', async () => {
+  const shop = await openShop()
+  const large = await shop.addVariation({ name: 'Large' })
+  await shop.openLayer()
+  await press(/^Large/)
+  await press(/^Stock on hand/)
+  await press('Inventory re-count')
+  const sell = async (id: string, stock_quantity: number) => {
+    await shop.change('pos_variations', id, { stock_quantity })
+    await act(async () => void (await shop.loadCatalog()))
+  }
+  await sell(large, 8)
+  await screen.findByLabelText('Current stock, 8')
+
+  await fillOnTop('New quantity', '7')
+  await pressOnTop('Save')
+  await screen.findByText('7 units')
+  await sell(large, 7)
+  await screen.findByText('6 units')
+  await pressOnTop('Done')
+  await screen.findByText('6 units')
+
+  await press(/^Regular, /)
+  await sell(shop.regular, 9)
+  await screen.findByLabelText('Stock on hand, 9 units')
+  // Nobody has entered anything, so nothing is asked.
+  await pressOnTop('Close')
+  await waitFor(() => expect(screen.queryByText('Edit variation')).toBeNull())
+  screen.getByText('9 units')
+  screen.getByText('6 units')
+})
+
 test('a count holds for the moment in which it was typed: what is sold before the save comes off it', async () => {
   const shop = await openShop()
   await shop.openLayer()

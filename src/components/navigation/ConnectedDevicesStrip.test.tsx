@@ -46,6 +46,11 @@ test('lists the connected printers, follows them by polling, and never raises an
 test.each([
   { why: 'today', clockedIn: new Date(2026, 2, 6, 8, 5), shown: 'Ada • 08:05 AM' },
   { why: 'yesterday, and never out', clockedIn: new Date(2026, 2, 5, 8, 5), shown: 'Ada • Thu 08:05 AM' },
+  {
+    why: 'a week ago, and never out',
+    clockedIn: new Date(2026, 1, 27, 8, 5),
+    shown: 'Ada • Feb 27 08:05 AM',
+  },
 ])('who clocked in $why: $shown', async ({ clockedIn, shown }) => {
   jest.useFakeTimers({ now: new Date(2026, 2, 6, 9) })
   useTeamStore.setState({
@@ -57,7 +62,7 @@ test.each([
   // A register stands open over midnight.
   jest.setSystemTime(new Date(2026, 2, 7))
   await act(() => jest.advanceTimersByTimeAsync(31_000))
-  screen.getByText(/(Thu|Fri) 08:05 AM$/)
+  screen.getByText(/(Thu|Fri|Feb 27) 08:05 AM$/)
 })
 
 test('printers reconnect by themselves, offline too, for as long as somebody is signed in', async () => {

@@ -1,4 +1,4 @@
-import { isSameDay } from 'date-fns/isSameDay'
+import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
 import { router } from 'expo-router'
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { Pressable, StyleSheet, View } from 'react-native'
@@ -21,7 +21,11 @@ function timeOf(text: string | undefined, now: number): string {
   if (!text) return ''
   const moment = new Date(text)
   const time = moment.toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit' })
-  return isSameDay(moment, now) ? time : `${moment.toLocaleDateString('en-US', { weekday: 'short' })} ${time}`
+  const days = differenceInCalendarDays(now, moment)
+  if (days === 0) return time
+  // After a week, the weekday would be read as today's.
+  const day = days < 7 ? ({ weekday: 'short' } as const) : ({ month: 'short', day: 'numeric' } as const)
+  return `${moment.toLocaleDateString('en-US', day)} ${time}`
 }
 
 /** Unlike `push`, a double tap opens it once. */

@@ -5,9 +5,11 @@ import { failNext } from '@test/owner-session'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { aSoda, readStock, sodas, stockOnBackend, stockOnDevice } from '@test/soda'
+import { setClockAhead } from '@test/wrong-clock'
 import { act, screen, waitFor } from '@testing-library/react-native'
 
 import { settings } from '@/constants/settings'
+import { generateHash } from '@/services/domain/payments/payment-record'
 import { flushInventoryMovementsBestEffort } from '@/services/domain/payments/stock'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import type { CartLine } from '@/types/cart'
@@ -120,6 +122,14 @@ test.each([
   rerender(<></>)
   answer()
   expect((await answerAlert()).title).toMatch(row.title)
+})
+
+test('a tablet whose clock is a day behind gives the gateway the digest of its own day', async () => {
+  const hash = generateHash('register', new Date())
+  setClockAhead(-86_400_000)
+  await openWithSodas(2000)
+  expect(await payNow('0754210336')).toMatchObject({ title: 'Payment Request Sent' })
+  expect(gateway.requests).toMatchObject([{ json: { hash } }])
 })
 
 test('the receipt is really mailed, to the customer who was added; a failure says so', async () => {

@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
+import { format } from 'date-fns/format'
 
 import { storeCardPaymentInfo } from '@/services/domain/payments/record-sale'
 import { sendEarlierSales } from '@/services/domain/payments/send-sale'
@@ -15,6 +16,7 @@ import { press, renderScreen, TABLET } from '@test/render-screen'
 import { lastSharedFile, readSharedSheets } from '@test/report-files'
 import { signInToShop } from '@test/shop'
 import { ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
+import { setClockAhead } from '@test/wrong-clock'
 
 import { ReportsScreen } from './ReportsScreen'
 import { useReportOutput } from './useReportOutput'
@@ -91,6 +93,25 @@ describe('without a printer', () => {
     await press('Print report')
     expect((await answerAlert()).title).toBe('Print failed')
   })
+})
+
+test('on a tablet whose clock is a day behind, file and printout bear the day that they tell of', async () => {
+  const shop = await signInToShop()
+  const printer = await startPrinter()
+  await assignPrinter(printer.record, 'receipts')
+  const day = format(new Date(), 'yyyy-MM-dd')
+  setClockAhead(-86_400_000)
+  await shop.loadCatalog()
+
+  await renderScreen(<Buttons />)
+  await exportAs('CSV (.csv)')
+  await waitFor(() => expect(sharedFiles).toHaveLength(1))
+  expect(lastSharedFile().name).toMatch(`sales-report_${day}`)
+  expect(lastSharedFile().content).toContain(`Generated,${day}`)
+  await press('Print report')
+  expect((await answerAlert()).title).toBe('Print sent')
+  await printer.switchOff()
+  expect(printer.jobs.join()).toContain(day)
 })
 
 test('procedure, screen, workbook, CSV file and printout agree on a day of trading', async () => {

@@ -5,6 +5,7 @@ import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
 import { withUnsentSales } from '@/services/domain/reports/unsent-sales'
+import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import type { SheetFormat } from '@/services/platform/workbook'
 import { useCurrencyCode } from '@/store/useAppStore'
@@ -43,7 +44,7 @@ async function runReportExport(figures: ReportFigures, tab: ReportTab, format: S
 
 async function runReportPrint(figures: ReportFigures, tab: ReportTab, currencyCode: string): Promise<void> {
   try {
-    const now = new Date()
+    const now = backendNow()
     const shown = await withUnsentSales(figures)
     await sendReportPrintout((width) => buildReportPrintout(shown, tab, currencyCode, now, width))
     showAlert('Print sent', 'The filtered report was sent to your thermal printer.')

@@ -82,10 +82,12 @@ export const useCustomer = (id: string | null | undefined, online = true) =>
     enabled: Boolean(id),
   })
 
-export const useCustomerActivity = (id: string, online = true) =>
+/** Read again whenever `spent` is another: a list knows what other registers have sold. */
+export const useCustomerActivity = (id: string, online = true, spent?: number) =>
   useQuery({
     ...readAfresh,
-    queryKey: [...queryKeys.customers.detail(id), 'activity', { online }],
+    queryKey: [...queryKeys.customers.detail(id), 'activity', { online, spent }],
+    placeholderData: (held, before) => (before?.queryKey.includes(id) ? held : undefined),
     queryFn: async () => {
       const activity = await getCustomerActivity(id, online)
       if (activity.hasFailed) throw new Error('Failed to load customer activity')

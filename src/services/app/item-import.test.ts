@@ -72,11 +72,21 @@ test.each(['csv', 'xlsx'] as const)('the template imports as %s', async (format)
     category_id: category.id,
     department_id: department.id,
   })
-  expect([...item!.variations!].sort((one, other) => one.price - other.price)).toMatchObject([
+  expect(item!.variations).toMatchObject([
     { name: 'Small', price: 800, barcode: '1234567890121', stock_quantity: 10, is_default: true },
     { name: 'Regular', price: 1000, barcode: '1234567890122', stock_quantity: 15, track_stock: true },
     { name: 'Large', price: 1500, barcode: '1234567890123', stock_quantity: 8, is_default: false },
   ])
+})
+
+test('sizes are offered in the order of their columns', async () => {
+  const numbers = [1, 2, 3, 4, 5, 6]
+  const columns = numbers.map((number) => `variation_${number}_name`)
+  await run(
+    `item_name,item_price,${columns.join()}\nShoe,9,${numbers.map((number) => `Size ${number}`).join()}`,
+  )
+  const [shoe] = shownItems()!
+  expect(shoe!.variations!.map(({ name }) => name)).toEqual(numbers.map((number) => `Size ${number}`))
 })
 
 test('names are matched over the whole tree, the top level first, and a new one is created once', async () => {
@@ -194,6 +204,19 @@ test('nothing is stored twice, and each barcode finds its item', async () => {
   expect(await run(others)).toMatchObject({ success: 1, knownItems: ['JUICE', 'juice', 'Cola'] })
   expect(await namesIn('pos_items')).toEqual(['Cola', 'Juice', 'Juice', 'Tea', 'Water'])
   expect(await namesByCode()).toEqual(allDrinks)
+})
+
+test('an item with the barcode of another one is missing afterwards, and is not called known', async () => {
+  await run('item_name,item_price,item_barcode\nSoda,1,4006381333931')
+  const file = ['Milk,2,4006381333931', 'Soda,1,4006381333931', 'Bread,3,96385074', 'Buns,3,96385074']
+  expect(await run(['item_name,item_price,item_barcode', ...file].join('\n'))).toMatchObject({
+    success: 1,
+    failedItems: [
+      { name: 'Milk', reason: 'Same barcode as Soda' },
+      { name: 'Buns', reason: 'Same barcode as Bread' },
+    ],
+    knownItems: ['Soda'],
+  })
 })
 
 test('another barcode makes another item, a deleted one comes back as new', async () => {

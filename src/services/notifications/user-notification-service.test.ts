@@ -13,6 +13,8 @@ import {
 } from './user-notification-service'
 
 const DAY = 86_400_000
+/** The backend's clock is known to the second. */
+const CLOCK = 10_000
 
 const record = (eventKey: string, title = 'New') =>
   persistUserNotification({ sourceApp: 'a', category: 'system.info', eventKey, title, message: 'Text' })
@@ -29,7 +31,7 @@ test('with nobody signed in nothing is asked of the backend', async () => {
   expect(fetch).not.toHaveBeenCalled()
 })
 
-test('an entry is kept for exactly a day, and is not listed after it even when the purge fails', async () => {
+test('an entry is kept for a day, and is not listed after it even when the purge fails', async () => {
   const userId = await signInNewOwner()
   const now = Date.now()
   jest.spyOn(Date, 'now').mockReturnValue(now)
@@ -38,13 +40,26 @@ test('an entry is kept for exactly a day, and is not listed after it even when t
     event_key,
     created_at: new Date(now - age).toISOString(),
   })
-  await supabase.from('user_notifications').insert([aged('day', DAY), aged('older', DAY + 1), aged('new', 0)])
+  await supabase
+    .from('user_notifications')
+    .insert([aged('day', DAY - CLOCK), aged('older', DAY + CLOCK), aged('new', 0)])
 
   await failNext(userId, 'DELETE', 'user_notifications')
   expect(keysOf(await fetchUserNotifications())).toEqual(['new', 'day'])
   expect(await storedKeys()).toContain('older')
   await fetchUserNotifications()
   expect((await storedKeys())?.sort()).toEqual(['day', 'new'])
+})
+
+test('a tablet whose clock is days ahead lists what is new, and takes it from nobody', async () => {
+  await signInNewOwner()
+  await record('order')
+  const keys = await storedKeys()
+  const now = Date.now()
+  jest.spyOn(Date, 'now').mockReturnValue(now + 2 * DAY)
+  await storedKeys()
+  expect(keysOf(await fetchUserNotifications())).toEqual(keys)
+  expect(await storedKeys()).toEqual(keys)
 })
 
 test('an entry keeps its first mark through a repeat of its event and through marking all', async () => {

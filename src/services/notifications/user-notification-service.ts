@@ -1,5 +1,6 @@
 import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import { atLocation } from '@/services/domain/shared/filter-values'
+import { backendNow } from '@/services/platform/backend-clock'
 import { type Burst, followChanges, type RowChange } from '@/services/platform/change-feed'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
@@ -8,7 +9,8 @@ import type { NotificationCategory, NotificationData, UserNotification } from '@
 const KEPT_MS = 24 * 60 * 60 * 1000
 
 const feed = () => supabase.from('user_notifications')
-const cutOff = () => new Date(Date.now() - KEPT_MS).toISOString()
+/** By its own clock, a tablet that is days ahead would delete what is new on all registers. */
+const cutOff = () => new Date(backendNow().getTime() - KEPT_MS).toISOString()
 
 /** Also with a session that cannot be renewed now: a read must then fail, not come back empty. */
 const findUserId = async () => (await findStoredSession())?.user.id

@@ -27,7 +27,7 @@ const UNKNOWN = '—'
 export function CustomerDetail({ customer, online, onEdit, onBack }: CustomerDetailProps) {
   const isTablet = useIsTablet()
   const money = useCurrencyFormatter()
-  const query = useCustomerActivity(customer.id, online)
+  const query = useCustomerActivity(customer.id, online, customer.total_spent)
   const activity = query.data
   const name = getCustomerFullName(customer)
 

@@ -13,6 +13,7 @@ import { useExpenseCategories, useVendors } from '@/hooks/queries/useExpenses'
 import { useCreateExpense, useUpdateExpense } from '@/hooks/queries/useExpenseWrites'
 import { uploadAttachment } from '@/services/domain/expense-service/attachments'
 import { EXPENSE_TYPE_OPTIONS, getExpenseCategoryInfo } from '@/services/domain/expense-service/categories'
+import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import type { Expense } from '@/types/expense'
@@ -28,7 +29,7 @@ const toBillForm = (bill?: Expense) => ({
   amount: String(bill?.amount ?? ''),
   category: bill?.category ?? '',
   type: bill?.expense_type ?? '',
-  dueDate: bill?.due_date ? parseISO(bill.due_date) : new Date(),
+  dueDate: bill?.due_date ? parseISO(bill.due_date) : backendNow(),
   billId: bill?.bill_id ?? '',
   message: bill?.message ?? '',
   attachment: (bill?.attachment_url ?? null) as Attachment,

@@ -9,10 +9,12 @@ import { appEvents } from '@/services/platform/events'
 import type { CatalogItem, Category, Unit } from '@/types/catalog'
 import type { StockAdjustment } from '@/types/stock'
 
+import { useStockElsewhere } from '../useStockElsewhere'
 import { useUnitTexts } from '../variation/UnitBox'
 import {
   newVariationDraft,
   type VariationDraft,
+  withChangeElsewhere,
   withStockAdjustment,
   withTracking,
 } from '../variation/variation-draft'
@@ -106,6 +108,11 @@ export function useItemEditor(options: ItemEditorOptions) {
 
   const goOn = useEffectEvent(() => entered && change(entered))
   useEffect(() => void goOn(), [])
+
+  useStockElsewhere(itemId, form.control, (changeOf) => {
+    const { variations } = form.getValues()
+    change({ variations: variations.map((one) => withChangeElsewhere(one, changeOf(one.id))) })
+  })
 
   // What the routes of units, stock and variations announce. What is of another item is not taken.
   useStockAdjustmentListener(actions.adjustStock)

@@ -9,8 +9,9 @@ import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import type { StockAdjustment } from '@/types/stock'
 
+import { useStockElsewhere } from '../useStockElsewhere'
 import type { UnitTexts } from './UnitBox'
-import { type VariationDraft, withStockAdjustment } from './variation-draft'
+import { type VariationDraft, withChangeElsewhere, withStockAdjustment } from './variation-draft'
 import type { VariationFormValues } from './variation-form'
 
 interface StockRowsProps {
@@ -20,7 +21,8 @@ interface StockRowsProps {
   unit: UnitTexts
 }
 
-export function StockRows({ form: { control }, isAdding, variation, unit }: StockRowsProps) {
+export function StockRows({ form, isAdding, variation, unit }: StockRowsProps) {
+  const { control } = form
   const isTracked = useWatch({ control, name: 'trackStock' })
   const { field: stock } = useController({ control, name: 'stock' })
   const [isAdjusting, setAdjusting] = useState(false)
@@ -35,6 +37,10 @@ export function StockRows({ form: { control }, isAdding, variation, unit }: Stoc
     return isOwn
   }
   useStockAdjustmentListener(adjust)
+  // That is no change of the user's, which closing would ask about.
+  useStockElsewhere(variation.item_id, control, (changeOf) =>
+    form.setValue('stock', withChangeElsewhere(stock.value, changeOf(variation.id))),
+  )
 
   return (
     <>

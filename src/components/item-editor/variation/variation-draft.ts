@@ -66,6 +66,12 @@ export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustm
   return by ? { ...shown, stockChange: [...(draft.stockChange ?? []), { id, type, by }] } : shown
 }
 
+/** What others have sold or received since. A count that is saved as it is shown stays as it is shown. */
+export const withChangeElsewhere = <Draft extends Stocked>(draft: Draft, by: number): Draft =>
+  by === 0 || draft.stockChange === 'counted'
+    ? draft
+    : { ...draft, stock_quantity: (draft.stock_quantity ?? 0) + by }
+
 /** Tracking begins with a count of what the form shows: the backend ignores moves of an untracked stock. */
 export function withTracking(draft: VariationDraft, track_stock: boolean): VariationDraft {
   if (!track_stock) return { ...draft, track_stock, stock_quantity: undefined, stockChange: undefined }

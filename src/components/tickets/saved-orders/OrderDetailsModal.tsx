@@ -1,5 +1,3 @@
-import { useState } from 'react'
-
 import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
@@ -12,6 +10,7 @@ import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { useSavedOrderItems } from '@/hooks/queries/useSavedOrders'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
+import { useNow } from '@/hooks/useNow'
 import { lineNamesOf } from '@/services/domain/ticket-service/records'
 import type { Ticket, TicketLine } from '@/types/ticket'
 import { capitalized } from '@/utils/names'
@@ -28,7 +27,7 @@ interface OrderDetailsModalProps {
 export function OrderDetailsModal({ order, onRecall, onClose }: OrderDetailsModalProps) {
   const money = useCurrencyFormatter()
   const items = useSavedOrderItems(order)
-  const [now] = useState(() => new Date())
+  const now = useNow()
   const { status, total_amount, discount_amount } = order
   const isCompleted = status === 'completed'
   const isOpen = status === 'active' || status === 'scheduled'
@@ -48,7 +47,7 @@ export function OrderDetailsModal({ order, onRecall, onClose }: OrderDetailsModa
           {isCompleted && <StatusBadge label="Paid" tone="success" />}
         </Row>
         <Section rows title="Details">
-          <SettingRow title="Time" value={formatOrderTime(order.created_at, now)} />
+          <SettingRow title="Time" value={formatOrderTime(order.created_at, new Date(now))} />
         </Section>
         <QueryView query={items}>
           {(lines) => (

@@ -2,6 +2,8 @@ import { format } from 'date-fns/format'
 import { lazy, Suspense, useState } from 'react'
 import type { FieldValues } from 'react-hook-form'
 
+import { backendNow } from '@/services/platform/backend-clock'
+
 import { type Binding, useBinding } from './binding'
 import { type FieldProps, PressField } from './Field'
 import type { MomentDialogProps } from './MomentDialog'
@@ -33,7 +35,7 @@ export function DateInput({
         {...field}
         text={value && format(value, pattern)}
         icon={mode === 'date' ? 'calendar-outline' : 'time-outline'}
-        onPress={() => setOpenedAt(value ?? new Date())}
+        onPress={() => setOpenedAt(value ?? backendNow())}
       />
       {openedAt && (
         <Suspense>

@@ -16,6 +16,7 @@ import {
 } from '@/services/domain/payments/tanzanian-gateway'
 import type { ReceiptEntry } from '@/services/domain/receipt-service/receipt-email'
 import { requireOwner } from '@/services/domain/shared/owner'
+import { backendNow } from '@/services/platform/backend-clock'
 import { createSingleFlight } from '@/utils/single-flight'
 
 interface Payer {
@@ -51,7 +52,7 @@ export function createTanzanianPayment(sale: SaleDetails) {
   async function pay(payer: Payer): Promise<ReceiptEntry> {
     assertPushGatewaySetUp()
     recorded ??= await storeMobilePaymentInfo({ ...sale, ...identity, ...payer })
-    sent ??= { ...payer, date: new Date(), answer: await push(reference, payer) }
+    sent ??= { ...payer, date: backendNow(), answer: await push(reference, payer) }
     const { phoneNumber, provider, answer, date } = sent
     const change = {
       // The number may have been corrected since the sale was recorded.

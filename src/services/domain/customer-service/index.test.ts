@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { failNext, goOffline, goOnline, openShop, readOutbox, signInNewOwner } from '@test/owner-session'
+import { setClockAhead } from '@test/wrong-clock'
 
 import { getRecordById } from '@/services/platform/database/records'
 import { supabase } from '@/services/platform/supabase'
@@ -44,6 +45,18 @@ test('a new customer is listed where it was made, with what it has spent there',
   requests.mockRestore()
   openShop()
   expect(await getCustomers()).toEqual([])
+})
+
+test('a customer is new on the day that it is, also by a tablet whose clock has lost a year', async () => {
+  await signInNewOwner()
+  const madeAt = Date.now()
+  const created_at = new Date(madeAt - 60 * 86_400_000).toISOString()
+  await supabase.from('customers').insert({ first_name: 'Juma', created_at }).throwOnError()
+  setClockAhead(-400 * 86_400_000)
+  await getCustomers()
+  const customer = await createCustomer(neema)
+  expect(Date.parse(customer!.created_at)).toBeGreaterThan(madeAt - 10_000)
+  expect(await getCustomerStats()).toMatchObject({ totalCustomers: 2, newCustomersThisMonth: 1 })
 })
 
 test('without a connection the customer waits on the device for the backend', async () => {

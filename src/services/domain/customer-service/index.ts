@@ -3,6 +3,7 @@ import { changeRecord } from '@/services/domain/shared/change-record'
 import { cacheRows, dataOf } from '@/services/domain/shared/catalog-copies'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { type CatalogScope, toCondition, toFilters } from '@/services/domain/shared/scope'
+import { backendNow } from '@/services/platform/backend-clock'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import {
   deleteRecord,
@@ -119,7 +120,7 @@ export async function getCustomerById(id: string, online = true): Promise<Custom
  * null when it could not.
  */
 export async function createCustomer(fields: CustomerFields, online = true): Promise<CustomerRow | null> {
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const customer = {
     ...fields,
     user_id: await requireOwner(),

@@ -3,6 +3,7 @@ import { subDays } from 'date-fns/subDays'
 import { dataOf } from '@/services/domain/shared/catalog-copies'
 import { requireOwner } from '@/services/domain/shared/owner'
 import { readAllPages } from '@/services/platform/paged-read'
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import { fullName } from '@/utils/names'
 
@@ -26,7 +27,7 @@ function selectCustomers(userId: string, filter: CustomerFilter) {
   const columns = groupId ? '*, customer_group_members!inner(group_id)' : '*'
   let query = supabase.from('customers').select<string, CustomerRow>(columns).eq('user_id', userId)
   if (search) for (const condition of searchConditions(search)) query = query.or(condition)
-  if (lastVisited === 'recent') query = query.gte('last_visited', subDays(new Date(), 30).toISOString())
+  if (lastVisited === 'recent') query = query.gte('last_visited', subDays(backendNow(), 30).toISOString())
   if (hasVisited === true) query = query.not('last_visited', 'is', null)
   if (hasVisited === false) query = query.is('last_visited', null)
   if (minSpent !== undefined) query = query.gte('total_spent', minSpent)

@@ -1,6 +1,7 @@
 import { startOfMonth } from 'date-fns/startOfMonth'
 
 import { readAll, requireUserId } from '@/services/domain/shared/backend-reads'
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 
 import type { CustomerRow } from './records'
@@ -15,7 +16,7 @@ export interface CustomerStats {
 function statsOf(
   customers: Pick<CustomerRow, 'created_at' | 'total_visits' | 'total_spent'>[],
 ): CustomerStats {
-  const month = startOfMonth(new Date())
+  const month = startOfMonth(backendNow())
   const returning = customers.filter(({ total_visits }) => total_visits > 1)
   const spent = customers.reduce((sum, { total_spent }) => sum + total_spent, 0)
   const perCustomer = (sum: number) => (customers.length ? sum / customers.length : 0)

@@ -34,7 +34,8 @@ interface Identity {
 
 /** Tells two items apart: by their barcodes, or by name and category where one of them has none. */
 function openIdentities() {
-  const codes = new Set<string>()
+  /** With the names of their items. */
+  const codes = new Map<string, string>()
   const names = new Set<string>()
   const namesWithoutCode = new Set<string>()
   const describe = (item: Identity) => ({
@@ -46,9 +47,16 @@ function openIdentities() {
       const { own, name } = describe(item)
       return own.some((code) => codes.has(code)) || (own.length > 0 ? namesWithoutCode : names).has(name)
     },
+    /** Another item's name, when only a barcode of that one tells of the item. */
+    findOtherOwner(item: Identity): string | undefined {
+      const { own, name } = describe(item)
+      const owners = own.flatMap((code) => codes.get(code) ?? [])
+      const isNamed = names.has(name) || owners.some((owner) => keyOf(owner) === keyOf(item.name))
+      return isNamed ? undefined : owners[0]
+    },
     add(item: Identity): void {
       const { own, name } = describe(item)
-      own.forEach((code) => codes.add(code))
+      own.forEach((code) => codes.set(code, codes.get(code) ?? item.name))
       names.add(name)
       if (own.length === 0) namesWithoutCode.add(name)
     },
@@ -105,12 +113,16 @@ export function openItemBook(locationId: string, items: readonly KnownItem[], ov
   return {
     replacedIds,
     storedIds,
-    /** Null for what the catalog has already. */
+    /** Null for what the catalog has already. Throws when only its barcode is there: nobody would find that item. */
     draw(item: ImportedItem): { id: string; isStored: boolean } | null {
       let id = uuidOf(seed + JSON.stringify(item))
       // It was imported before, and deleted or renamed since.
       while (!replacesActive && complete.has(id)) id = uuidOf(id)
-      if (!begun.has(id) && identities.has(identityOf(item))) return null
+      if (!begun.has(id) && identities.has(identityOf(item))) {
+        const other = identities.findOtherOwner(identityOf(item))
+        if (other) throw new Error(`Same barcode as ${other}`)
+        return null
+      }
       return { id, isStored: complete.has(id) }
     },
     enter(item: ImportedItem, id: string): void {

@@ -1,5 +1,6 @@
 import {
   getEffectiveVariationTrackStock,
+  madeInTurn,
   type VariationInput,
 } from '@/services/domain/pos-service/variations'
 import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
@@ -93,6 +94,7 @@ async function toNewItem(item: ImportedItem, id: string, destination: Destinatio
     item_id: id,
     location_id,
     user_id: item.user_id,
+    created_at: madeInTurn(index),
     ...variation,
   }))
   return { id, item, row, variations: rows }

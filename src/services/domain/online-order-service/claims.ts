@@ -1,4 +1,5 @@
 import { kvStorage } from '@/services/platform/kv-storage'
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder } from '@/types/online-order'
 
@@ -17,7 +18,7 @@ export const isClaimedHere = ({ id, status, acknowledged_at }: OnlineOrder): boo
 
 /** The backend tests the status in the statement that writes it: exactly one register is answered true. */
 export async function claimNewOnlineOrder(orderId: string): Promise<boolean> {
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   kvStorage.setJSON(keyOf(orderId), now)
   const { data } = await supabase
     .from('menu_order_inquiries')
@@ -35,7 +36,7 @@ export async function releaseClaim(orderId: string): Promise<void> {
   if (!claimedAt) return
   await supabase
     .from('menu_order_inquiries')
-    .update({ status: 'NEW', updated_at: new Date().toISOString() })
+    .update({ status: 'NEW', updated_at: backendNow().toISOString() })
     .match({ id: orderId, status: 'ACKNOWLEDGED', acknowledged_at: claimedAt })
     .throwOnError()
   forgetClaim(orderId)

@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { signUpOwner } from '@test/backend'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { readStock } from '@test/soda'
+import { setClockAhead } from '@test/wrong-clock'
 
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderConversionOptions } from '@/types/online-order'
@@ -147,6 +148,17 @@ describe('a conversion', () => {
       ],
     })
     expect(await readStock(shop.soda.variation.id)).toBe(10)
+  })
+
+  test('is in the books of its day, also by a tablet whose clock is days behind', async () => {
+    const order = await anOrder()
+    const before = Date.now()
+    setClockAhead(-2 * 86_400_000)
+    await supabase.from('pos_items').select('id').limit(1)
+    await convert(order)
+    const { payments, tickets } = await readOnlineSale(order.id)
+    for (const { created_at } of [...payments, ...tickets, ...payments[0]!.items])
+      expect(Date.parse(created_at)).toBeGreaterThan(before - 10_000)
   })
 
   test.each([

@@ -1,4 +1,5 @@
 import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/online-order'
 
@@ -60,7 +61,7 @@ export async function updateOnlineOrderStatus(
   status: OnlineOrderStatus,
   seen?: OnlineOrderStatus,
 ): Promise<true> {
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const changes = {
     status,
     updated_at: now,

@@ -1,4 +1,5 @@
 import { sumOf } from '@/services/domain/reports/values'
+import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
 import type { OnlineOrder } from '@/types/online-order'
 import { withoutNoise } from '@/utils/numbers'
@@ -71,7 +72,7 @@ interface OnlineOrderPaymentResult {
 
 /** The payment and its completed ticket are one transaction, which is safe to repeat. No stock moves. */
 export async function createCompletedOnlineOrderPayment(sale: OnlineSale): Promise<OnlineOrderPaymentResult> {
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const { lines, discount_amount } = settleLines(sale, now)
   const { data } = await supabase
     .rpc('save_online_sale', {

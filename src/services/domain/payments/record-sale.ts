@@ -70,7 +70,7 @@ export function storeCardPaymentInfo(sale: CardSale): Promise<RecordedPayment> {
     tag: 'storeCardPaymentInfo',
     assertAllowed: () => assertPaymentPolicy(isOnline ? 'sale.card.online' : 'sale.card.offline', amount),
     payment: {
-      ...gatewayColumns(new Date()),
+      ...gatewayColumns(backendNow()),
       reference,
       api_source: 'CARD_PAYMENT',
       payment_method: 'card',
@@ -97,7 +97,7 @@ export function storeMobilePaymentInfo(sale: MobileSale): Promise<RecordedPaymen
     tag: 'storeMobilePaymentInfo',
     assertAllowed: () => assertPaymentPolicy('sale.card.online', amount),
     payment: {
-      ...gatewayColumns(new Date()),
+      ...gatewayColumns(backendNow()),
       reference,
       api_source: 'QUENDARIX',
       payment_method: 'mobile',

@@ -1,4 +1,5 @@
 import { settings } from '@/constants/settings'
+import { backendNow } from '@/services/platform/backend-clock'
 
 import { postToGateway } from './gateway-fetch'
 import { assertPaymentPolicy } from './payment-policy'
@@ -52,7 +53,7 @@ export async function initiatePayment(request: PushRequest): Promise<PushAnswer>
   const { ok, status, text } = await postToGateway(addressOf(settings.tanzanianGatewayUrl), {
     ...request,
     callbackstatus: request.callbackstatus || 'Success',
-    hash: generateHash(request.user, new Date()),
+    hash: generateHash(request.user, backendNow()),
     reference: request.reference || generateUniqueReference(),
   })
   if (!ok) throw new Error(`Payment request failed with status ${status}`)
@@ -63,7 +64,7 @@ export async function reconcilePayment(reference: string, user: string): Promise
   const { ok, status, text } = await postToGateway(`${addressOf(settings.paymentApiBaseUrl)}/reconcile`, {
     reference,
     user,
-    hash: generateHash(user, new Date()),
+    hash: generateHash(user, backendNow()),
   })
   if (!ok) throw new Error(`Reconciliation failed with status ${status}`)
   return JSON.parse(text)

@@ -8,7 +8,7 @@ import { logFailure } from '@/utils/errors'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
 import { cacheItems } from './items'
 import { changeRecipes, withSameFields } from './update-item'
-import { toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
+import { madeInTurn, toRecipeLinkSelection, toVariationRow, type VariationInput } from './variations'
 
 export type ItemInput = Partial<Omit<CatalogItem, 'variations'>> & { variations?: VariationInput[] }
 
@@ -53,9 +53,10 @@ export const createItem = (input: ItemInput) =>
     const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
     console.log('Creating variations:', JSON.stringify(given))
     const rows = withSameFields(
-      given.map((variation) => ({
+      given.map((variation, index) => ({
         ...shared,
         ...toVariationRow(variation, input.track_stock, now),
+        created_at: madeInTurn(index),
         stock_quantity: normalizeStockQuantity(variation.stock_quantity ?? stock_quantity),
         unit_id: variation.unit_id || unit_id,
         id: variation.id || generateUUID(),

@@ -55,6 +55,12 @@ async function makeItem(input: Parameters<typeof createItem>[0] = {}): Promise<s
 const readItem = async (id: string) =>
   (await supabase.from('pos_items').select('*, variations:pos_variations(*)').eq('id', id).maybeSingle()).data
 
+/** As the lists show them. */
+const readSizes = async (item_id: string) => {
+  const sizes = supabase.from('pos_variations').select('name').match({ item_id, is_active: true })
+  return (await sizes.order('created_at').order('id').throwOnError()).data.map(({ name }) => name)
+}
+
 const readOutbox = async () =>
   (
     await executeSelectQuery<{ table_name: string; operation: string; record_id: string; data: string }>(
@@ -64,6 +70,19 @@ const readOutbox = async () =>
 
 const readLocal = async (id: string) =>
   (await executeSelectQuery('SELECT * FROM pos_items WHERE id = ?', [id]))[0]
+
+test('sizes stay in the order in which they were entered, with the item and later', async () => {
+  const SIZES = ['XS', 'S', 'M', 'L', 'XL', 'XXL']
+  const named = (names: string[]) => names.map((name) => ({ name, id: randomUUID(), price: 9 }))
+  const id = await makeItem({ variations: named(SIZES) })
+  expect(await readSizes(id)).toEqual(SIZES)
+
+  const LATER = ['3XL', '4XL', '5XL', '6XL', '7XL', '8XL']
+  const loaded = (await readItem(id))!.variations
+  const variations = { loaded, changed: [...loaded, ...named(LATER)] }
+  await updateItem(id, { ...anItemEdit({}), variations })
+  expect(await readSizes(id)).toEqual([...SIZES, ...LATER])
+})
 
 describe('createItem', () => {
   test('without variations it makes one, which takes the barcode and the unit', async () => {

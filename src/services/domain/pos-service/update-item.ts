@@ -13,6 +13,7 @@ import { findLocalItem, getItemById } from './items'
 import { type CatalogChange, changeLocally } from './local-changes'
 import { NO_NETWORK, type RecipeLinkSelection, tellRecipesNotSaved } from './recipes'
 import { moveStock, type VariationMove } from './stock-moves'
+import { madeInTurn } from './variations'
 
 type Tables = Database['public']['Tables']
 
@@ -39,7 +40,8 @@ function findVariationChanges({ loaded, changed }: NonNullable<ItemEdit['variati
   const changes = listChangesBetween(loaded, changed, ({ id }) => id)
   const off = { is_active: false, is_default: false }
   const removed = changes.removed.map((id) => ({ id, loaded: {}, changed: off }))
-  return { ...changes, changed: [...changes.changed, ...removed], removed: [] }
+  const added = changes.added.map((row, index) => ({ ...row, created_at: madeInTurn(index) }))
+  return { ...changes, added, changed: [...changes.changed, ...removed], removed: [] }
 }
 
 /** All new rows of one request have the same columns: what one of them lacks is empty. */
@@ -101,7 +103,7 @@ async function changeHere(itemId: string, edit: ItemEdit, variations: VariationC
     })),
     ...variations.added.map((row) => ({
       ...({ table: 'pos_variations', ids: [row.id], isNew: true } as const),
-      fields: { ...row, item_id: itemId, user_id, created_at: updated_at },
+      fields: { ...row, item_id: itemId, user_id },
     })),
   ]
   const real = changes.filter(({ fields }) => Object.keys(fields).length > 0)

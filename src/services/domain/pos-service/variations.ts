@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { asSqlBoolean } from '@/services/platform/database/engine'
 import { supabase } from '@/services/platform/supabase'
 import type { ItemVariation, VariationRecipeLink } from '@/types/catalog'
@@ -34,6 +35,9 @@ export const sanitizeVariationForPersistence = ({
   isNew: _isNew,
   ...row
 }: VariationInput) => row as VariationRow
+
+/** Sizes are shown in the order of their making: those of one step are made a millisecond after each other. */
+export const madeInTurn = (index: number): string => new Date(backendNow().getTime() + index).toISOString()
 
 /** The fields that every write of a variation settles. A stock that is not given stays as it is. */
 export const toVariationRow = (variation: VariationInput, itemTracksStock: unknown, now: string) => ({

@@ -1,3 +1,4 @@
+import { backendNow } from '@/services/platform/backend-clock'
 import { shareFile } from '@/services/platform/device/files'
 import { MIME_TYPES, type SheetFormat, writeWorkbook } from '@/services/platform/workbook'
 import type { ReportFigures, ReportSheet, ReportTab } from '@/types/report'
@@ -23,7 +24,7 @@ export async function shareReport(
   figures: ReportFigures,
   tab: ReportTab,
   format: SheetFormat,
-  now = new Date(),
+  now = backendNow(),
 ): Promise<void> {
   await exportReport(`${tab}-report_${exportTimestamp(now)}`, buildReportSheets(figures, tab, now), format)
 }
