@@ -1,7 +1,9 @@
+import { useIsShown } from '@/hooks/useIsShown'
 import { describePayment } from '@/services/app/checkout/describe-payment'
 import { findSaved } from '@/services/app/checkout/print-sale'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
+import { nameSale } from '@/services/domain/cart/whose-payment'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import type { RecordedPayment } from '@/services/domain/payments/payment-record'
@@ -23,6 +25,7 @@ export function useCashPrinting(sale: PaidInCash) {
   const { reference } = payment
   const business = useUserProfile()
   const location = useCurrentLocation()
+  const isShown = useIsShown()
 
   /** Beneath the name of the place. */
   async function describe() {
@@ -64,7 +67,8 @@ export function useCashPrinting(sale: PaidInCash) {
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,
     }
-    tellTicketOutcome(await KitchenAutoPrinter.printByHand(cartItems, meta, findSaved(cartItems)))
+    const result = await KitchenAutoPrinter.printByHand(cartItems, meta, findSaved(cartItems))
+    tellTicketOutcome(result, isShown() ? undefined : await nameSale(cartItems))
   }
 
   const telling = (failure: string, print: () => Promise<void>) => () =>

@@ -30,13 +30,16 @@ function findObjection(order: OnlineOrder, { isAutomatic, locationId }: Options)
 /** Writes payment and ticket, unless the ticket is there. */
 async function writeSale(order: OnlineOrder, options: Options) {
   const { businessOwnerId, createdBy, assignedTo } = options
+  const resolving = resolveVariations(order, businessOwnerId)
+  // Whether it fails matters only to a new sale.
+  resolving.catch(() => {})
   try {
     const earlier = await findConvertedTicket(order.id, businessOwnerId)
     if (earlier) return { earlier, ticketId: earlier.ticketId, lineItems: order.line_items }
     // An operator has marked it as done, and may have rung it up by hand.
     if (options.isAutomatic && order.status === 'FULFILLED') throw alreadyClaimed()
 
-    const lineItems = await resolveVariations(order, businessOwnerId)
+    const lineItems = await resolving
     const { ticketId } = await createCompletedOnlineOrderPayment({
       order,
       lineItems,
@@ -67,8 +70,10 @@ async function convert(held: OnlineOrder, options: Options): Promise<OnlineOrder
   if (needsClaim && !(await claimNewOnlineOrder(order.id))) throw alreadyClaimed()
 
   const { earlier, ticketId, lineItems } = await writeSale(order, options)
-  await updateOnlineOrderStatus(order.id, 'FULFILLED')
-  const printItems = await buildPrintItemsForOnlineOrder({ ...order, line_items: lineItems })
+  const [printItems] = await Promise.all([
+    buildPrintItemsForOnlineOrder({ ...order, line_items: lineItems }),
+    updateOnlineOrderStatus(order.id, 'FULFILLED'),
+  ])
   forgetClaim(order.id)
   return {
     ticketId,

@@ -3,6 +3,7 @@ import { setUpTicketShop } from '@test/ticket-shop'
 import { randomUUID } from 'node:crypto'
 
 import { signUpOwner } from '@test/backend'
+import { stopAnswers } from '@test/held-answers'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { readStock } from '@test/soda'
 import { setClockAhead } from '@test/wrong-clock'
@@ -240,6 +241,20 @@ describe('a conversion', () => {
       anotherRegister().convertOnlineOrderToTicket(order, { businessOwnerId: shop.userId }),
     ])
     expect(await readOnlineSale(order.id)).toMatchObject(ONE_SALE)
+  })
+
+  test('waits for five answers on the way to the kitchen', async () => {
+    const order = await anOrder()
+    const { expectTrips } = stopAnswers()
+    const converting = convert(order)
+    await expectTrips([
+      ['menu_order_inquiries', 'menu_order_payments'],
+      ['menu_order_inquiries'],
+      ['payments', 'pos_variations', 'saved_orders'],
+      ['rpc/save_online_sale'],
+      ['menu_order_inquiries', 'pos_items'],
+    ])
+    expect(await converting).toMatchObject({ ticketId: order.id })
   })
 
   test('books a payment for each of two orders that the storefront gave one reference', async () => {

@@ -6,21 +6,18 @@ import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/
 import { toOnlineOrder, toOnlineOrderPayment } from './records'
 import { OnlineOrderMovedOn } from './refusals'
 
-/** Of several tries to pay, the latest counts. */
-async function withPayments(orders: OnlineOrder[]): Promise<OnlineOrder[]> {
-  const answers = await forIdsInTurn(
-    orders.map(({ id }) => id),
-    (ids) =>
-      supabase
-        .from('menu_order_payments')
-        .select('inquiry_id, payment_method, status, reference, provider, amount, paid_at')
-        .in('inquiry_id', ids)
-        .order('created_at')
-        .throwOnError(),
+/** By order. Of several tries to pay, the latest counts. */
+async function readPayments(orderIds: string[]) {
+  const answers = await forIdsInTurn(orderIds, (ids) =>
+    supabase
+      .from('menu_order_payments')
+      .select('inquiry_id, payment_method, status, reference, provider, amount, paid_at')
+      .in('inquiry_id', ids)
+      .order('created_at')
+      .throwOnError(),
   )
   const rows = answers.flatMap(({ data }) => data)
-  const payments = new Map(rows.map((row) => [row.inquiry_id, toOnlineOrderPayment(row)]))
-  return orders.map((order) => ({ ...order, payment: payments.get(order.id) ?? null }))
+  return new Map(rows.map((row) => [row.inquiry_id, toOnlineOrderPayment(row)]))
 }
 
 /** Newest first, and no more than the 1000 of one answer: every register asks for this list twice a minute. */
@@ -37,22 +34,19 @@ export async function getOnlineOrders(
   const orders = data
     .map(toOnlineOrder)
     .filter(({ sold_at }) => !locationId || sold_at.length === 0 || sold_at.includes(locationId))
-  return withPayments(orders).catch((error) => {
+  const payments = await readPayments(orders.map(({ id }) => id)).catch((error) => {
     console.warn('[OnlineOrderService] Failed to load online order payment metadata', error)
-    return orders
   })
+  return payments ? orders.map((order) => ({ ...order, payment: payments.get(order.id) ?? null })) : orders
 }
 
 /** As it is now. Fails when its payment cannot be read, for money is booked by it. */
 export async function fetchOnlineOrder(orderId: string): Promise<OnlineOrder> {
-  const { data } = await supabase
-    .from('menu_order_inquiries')
-    .select()
-    .eq('id', orderId)
-    .single()
-    .throwOnError()
-  const [order] = await withPayments([toOnlineOrder(data)])
-  return order!
+  const [{ data }, payments] = await Promise.all([
+    supabase.from('menu_order_inquiries').select().eq('id', orderId).single().throwOnError(),
+    readPayments([orderId]),
+  ])
+  return { ...toOnlineOrder(data), payment: payments.get(orderId) ?? null }
 }
 
 /** An order that has left the status in which it was `seen` refuses with `OnlineOrderMovedOn`. */

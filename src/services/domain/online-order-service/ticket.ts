@@ -8,7 +8,7 @@ import type { OnlineSale } from './records'
 
 export const ticketCodeOf = (ticketId: string): string => makeTicketCode(ticketId, 'ONL')
 
-async function readTicketId(orderId: string, ownerId: string): Promise<string> {
+async function readOtherTicketId(orderId: string, ownerId: string): Promise<string | undefined> {
   const { data } = await supabase
     .from('payments')
     .select('provider_metadata')
@@ -16,16 +16,23 @@ async function readTicketId(orderId: string, ownerId: string): Promise<string> {
     .maybeSingle()
     .throwOnError()
   const { ticket_id } = Object(data?.provider_metadata) as { ticket_id?: string }
-  return ticket_id ?? orderId
+  return ticket_id === orderId ? undefined : ticket_id
 }
 
-export async function findConvertedTicket(orderId: string, ownerId: string) {
-  const { data } = await supabase
+const readTicket = (id: string, ownerId: string) =>
+  supabase
     .from('saved_orders')
     .select('id, ticket_code')
-    .match({ id: await readTicketId(orderId, ownerId), user_id: ownerId })
+    .match({ id, user_id: ownerId })
     .maybeSingle()
     .throwOnError()
+
+export async function findConvertedTicket(orderId: string, ownerId: string) {
+  const [usual, otherId] = await Promise.all([
+    readTicket(orderId, ownerId),
+    readOtherTicketId(orderId, ownerId),
+  ])
+  const { data } = otherId ? await readTicket(otherId, ownerId) : usual
   return data && { ticketId: data.id, ticketCode: data.ticket_code }
 }
 
