@@ -8,7 +8,12 @@ import { useCartDue } from './useCartDue'
 import type { useCharge } from './useCharge'
 
 /** Dimmed for those who may not charge: a press tells them why. */
-export function ChargeButton({ isRefused, handleChargePress, pad }: ReturnType<typeof useCharge>) {
+export function ChargeButton({
+  isRefused,
+  isSavingEarlier,
+  handleChargePress,
+  pad,
+}: ReturnType<typeof useCharge>) {
   const formatMoney = useCurrencyFormatter()
   const { due } = useCartDue()
   return (
@@ -17,6 +22,7 @@ export function ChargeButton({ isRefused, handleChargePress, pad }: ReturnType<t
         fill
         height={56}
         label={`Charge ${formatMoney(due)}`}
+        loading={isSavingEarlier}
         onPress={handleChargePress}
         style={isRefused && styles.refused}
       />

@@ -10,6 +10,7 @@ import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
+import { takePaidOff } from '@/services/app/checkout/end-sale'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
 import { ticketService } from '@/services/domain/ticket-service'
@@ -411,6 +412,51 @@ test('an earlier order that cannot be saved yet leaves the cart as it was', asyn
   expect(cart.getState().items).toEqual(items)
 })
 
+test.each([
+  { why: 'it is saved', isSaved: true, left: { quantity: 2 } },
+  { why: 'it fails again', isSaved: false, left: { quantity: 3 } },
+])('goods rung up while an earlier order is saved stay in the cart: $why', async ({ isSaved, left }) => {
+  const { cart, order } = await openCart()
+  const tried = ({ items }: POSCart) => ({
+    currentTicketName: 'Window',
+    unansweredSaveIds: [randomUUID()],
+    items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
+  })
+  act(() => cart.setState(tried))
+  order()
+  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
+    const { items } = cart.getState()
+    order()
+    if (isSaved) act(() => takePaidOff(cart, items))
+    return isSaved
+  })
+  await answerAlert('New order')
+  expect(await settling).toBe(isSaved)
+  expect(cart.getState().items).toMatchObject([left])
+  expect(cart.getState().total).toBe(1250.5 * left.quantity)
+})
+
+test('an earlier order is not charged while it is being saved for the next customer', async () => {
+  const { cart, order, holdTicket } = await openCart()
+  await holdTicket()
+  order()
+  act(() =>
+    cart.setState(({ items }) => ({
+      unansweredSaveIds: [randomUUID()],
+      items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
+    })),
+  )
+  order()
+  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+  await press(/^Charge/)
+  await answerAlert('Next customer')
+  await act(whenAsked)
+  expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
+  release()
+  await screen.findByText('Split amount')
+  expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
+})
+
 test('tables that come late are announced and find their place kept', async () => {
   await openCart()
   let answer = () => {}
@@ -667,6 +713,7 @@ test('a payment that was asked for over a slow line does not come up over what t
   const reading = jest.spyOn(ticketService, 'findLatestTicket')
   await press(/^Charge/)
   await act(whenAsked)
+  expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
   await press('Actions')
   await press('Add customer')
   release()

@@ -53,6 +53,8 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const begin = useWanted()
   const store = useStoreTicket(showToast)
   const collectCart = () => collect(paymentContextOf(cart.getState()))
+  /** The cart then shows an earlier customer's order, which is not to be charged. */
+  const [isSavingEarlier, setSavingEarlier] = useState(false)
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
   /** What may cost less than its bill. Any change of the cart makes another list of its lines. */
@@ -131,11 +133,14 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (refusal) return showAlert(...refusal)
     const isWanted = begin()
     const autoPrint = useTicketDisplaySettingsStore.getState().printTicketsOnSave
-    settleNextCustomer(
+    return settleNextCustomer(
       cart,
       () => isWanted() && chargeCart(),
-      (place) => store({ ...place, autoPrint }),
+      (place) => {
+        setSavingEarlier(true)
+        return store({ ...place, autoPrint }).finally(() => setSavingEarlier(false))
+      },
     )
   }
-  return { isRefused: refusal !== null, handleChargePress, pad }
+  return { isRefused: refusal !== null, isSavingEarlier, handleChargePress, pad }
 }

@@ -40,9 +40,20 @@ function termsSince(now: SaleTerms, tried: SaleTerms): SaleTerms {
   }
 }
 
+/** A line of the same goods is one line: the cart finds its lines by their ids. */
+function joined(lines: readonly CartLine[], more: readonly CartLine[]): CartLine[] {
+  return [
+    ...lines.map((line) => {
+      const extra = more.find(({ id }) => id === line.id)
+      return extra ? repriced({ ...line, quantity: line.quantity + extra.quantity }) : line
+    }),
+    ...more.filter(({ id }) => !lines.some((line) => line.id === id)),
+  ]
+}
+
 /**
  * What a save without an answer held may be nowhere yet: it is saved where it belongs, and the cart goes on with what was
- * rung up since. False when that fails: the cart is then as it was.
+ * rung up since. False when that fails: the cart is then as it was. What is rung up meanwhile stays either way.
  */
 async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrder): Promise<boolean> {
   const held = cart.getState()
@@ -54,6 +65,7 @@ async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrde
     ),
     tried,
   )
+  const sent = cart.getState().items
   let isSaved = false
   try {
     isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
@@ -61,9 +73,9 @@ async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrde
     // It may also have thrown, to ask for a manager's PIN.
     if (isSaved) {
       const { startOverWith, items: addedMeanwhile } = cart.getState()
-      startOverWith([...added, ...addedMeanwhile])
+      startOverWith(joined(added, addedMeanwhile))
       setContents(cart.getState().items, termsSince(held, tried))
-    } else setContents(items, held)
+    } else setContents(joined(items, linesBeyond(cart.getState().items, sent)), held)
   }
   return isSaved
 }
