@@ -127,6 +127,8 @@ test('while the shelf is counted, the form shows what is sold meanwhile', async 
   await press(/^Regular, /)
   await sell(shop.regular, 9)
   await screen.findByLabelText('Stock on hand, 9 units')
+  await fillOnTop('Name', 'Regularly')
+  await fillOnTop('Name', 'Regular')
   // Nobody has entered anything, so nothing is asked.
   await pressOnTop('Close')
   await waitFor(() => expect(screen.queryByText('Edit variation')).toBeNull())

@@ -374,18 +374,46 @@ test('a phone names the ticket in the cart: what is tapped next goes there', asy
   expect(screen.queryByText('• Table 2')).toBeNull()
 })
 
-test('a tap that waits to know its options is no part of the next sale', async () => {
-  let tell = (_ids: string[]) => {}
-  const ids = new Promise<string[]>((resolve) => (tell = resolve))
-  jest.spyOn(modifierReads, 'getItemIdsWithModifiers').mockReturnValue(ids)
-  queryClient.removeQueries({ queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }) })
-  const { cart } = await renderScreen(<POSScreen />, { size: { width: TABLET, height: 800 } })
-  await screen.findByRole('button', { name: /^Chapati, / })
-  press(/^Chapati, /)
-  act(() => cart.getState().clearCart())
-  await act(async () => tell([]))
-  await screen.findByText('Chapati was not added: its sale has ended.')
-  expect(cart.getState().items).toEqual([])
+describe('a tap that waits to know its options', () => {
+  async function tapTooEarly() {
+    let tell = (_ids: string[]) => {}
+    const ids = new Promise<string[]>((resolve) => (tell = resolve))
+    jest.spyOn(modifierReads, 'getItemIdsWithModifiers').mockReturnValue(ids)
+    queryClient.removeQueries({ queryKey: queryKeys.modifiers.list({ itemIdsWithModifiers: true }) })
+    const { cart } = await renderScreen(<POSScreen />, { size: { width: TABLET, height: 800 } })
+    await screen.findByRole('button', { name: /^Chapati, / })
+    act(() => void cart.getState().addItem(cola))
+    press(/^Chapati, /)
+    return { cart, learn: (known: string[]) => act(async () => tell(known)) }
+  }
+
+  test('is no part of the next sale', async () => {
+    const { cart, learn } = await tapTooEarly()
+    act(() => cart.getState().clearCart())
+    await learn([])
+    await screen.findByText('Chapati was not added: its sale has ended.')
+    expect(cart.getState().items).toEqual([])
+  })
+
+  test('is charged with its own sale', async () => {
+    const { cart, learn } = await tapTooEarly()
+    press(/^Charge /)
+    expect(screen.queryByText('Split amount')).toBeNull()
+    await learn([])
+    await screen.findByText('Split amount')
+    expect(cart.getState().items).toMatchObject([{ name: 'Cola' }, { name: 'Chapati' }])
+    expect(screen.getByText(/^1 × Cola and 1 more$/)).toBeVisible()
+  })
+
+  test('offers them before anybody is charged', async () => {
+    const extras = aGroup('Extras', [anOption('Cheese')])
+    queryClient.setQueryData(queryKeys.modifiers.forItem(chapati.id), [extras])
+    const { learn } = await tapTooEarly()
+    press(/^Charge /)
+    await learn([chapati.id])
+    await screen.findByRole('checkbox', { name: /^Cheese/ })
+    expect(screen.queryByText('Split amount')).toBeNull()
+  })
 })
 
 test('a payment stays open when the window changes between a tablet and a phone', async () => {

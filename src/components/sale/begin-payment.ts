@@ -34,6 +34,7 @@ export function findSplitFor({ id, items, amount }: Sale): SplitPayment | undefi
 /** "next" follows a sale that was dropped, once the cashier has read what is to be given back. */
 export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => void): void {
   const { checkoutSessionId: splitId, ctx } = split
+  const taken = paidAmountOf(split)
   const goods = (ctx?.cartItems ?? []).map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
   const sale = findTicketIdOf(ctx?.cartItems) ? 'this ticket' : goods || 'an earlier sale'
   const asked = describeAsked(listPushesOf(ctx?.cartItems ?? []).filter(({ part }) => part))
@@ -42,7 +43,7 @@ export function askToFinish(split: SplitPayment, goOn: () => void, next?: () => 
   const unlessPaid = (step: () => void) => () => findSplit(splitId) && step()
   showAlert(
     'Split payment in progress',
-    `${formatMoney(paidAmountOf(split))} has been taken for ${sale}, which is not finished. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked}`,
+    `${formatMoney(taken)} has been taken for ${sale}, which is not finished: ${formatMoney(split.totalAmount - taken)} is still due. Continue with that sale, or drop it? When dropped, this money stands among the transactions as "Unfinished".${stillAsked}`,
     [
       { text: 'Cancel', style: 'cancel' },
       {

@@ -288,6 +288,38 @@ describe('an online order', () => {
     await printer.switchOff()
   })
 
+  test.each([
+    { why: "after the register's own try was cut off", isAtOnce: false },
+    { why: 'during a try of the register that is cut off', isAtOnce: true },
+  ])('that the staff convert $why reaches the kitchen', async ({ isAtOnce }) => {
+    const printer = await startPrinter()
+    await assignPrinter(printer.record)
+    const shop = await openRestaurant()
+    const { id } = await placeOnlineOrder(shop.userId, shop.ware)
+    const [order] = await onlineOrderService.getOnlineOrders(shop.userId)
+    let cutOff = () => {}
+    const isCutOff = new Promise<void>((resolve) => (cutOff = resolve))
+    spoilNext(/save_online_sale/, 'lost', () => isCutOff)
+    const byItself = { businessOwnerId: shop.userId, isAutomatic: true }
+    const failed = expect(onlineOrderService.convertOnlineOrderToTicket(order!, byItself)).rejects.toThrow()
+    await waitFor(async () => expect(await readOnlineSale(id)).toMatchObject({ status: 'ACKNOWLEDGED' }))
+    if (!isAtOnce) {
+      cutOff()
+      await failed
+    }
+
+    await renderScreen(<TicketsScreen />)
+    await press('1 Online', 'tab')
+    await openCard('Fatma')
+    screen.getByText('Status: Acknowledged')
+    await press('Convert To Ticket')
+    cutOff()
+    await failed
+    expect(await answerAlert()).toMatchObject({ title: 'Ticket created' })
+    await waitFor(() => expect(printer.jobs).toHaveLength(1))
+    await printer.switchOff()
+  })
+
   test('over a slow line, the end of a conversion names its order and leaves that of another guest open', async () => {
     const shop = await openRestaurant()
     for (const customer_name of ['Fatma', 'Rashid'])

@@ -5,6 +5,7 @@ import { useIsOnline } from '@/hooks/useIsOnline'
 import { createOnlineOrderIntake, printConversion } from '@/services/app/online-order-intake'
 import { showToast } from '@/services/domain/app-functions'
 import { OnlineOrderMovedOn, onlineOrderService, whenPlaced } from '@/services/domain/online-order-service'
+import { isClaimedHere } from '@/services/domain/online-order-service/claims'
 import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { mayBeOnline } from '@/services/platform/online'
@@ -114,17 +115,20 @@ const tellNotPrinted = tellStaff(
 export function useConvertOnlineOrderToTicket() {
   const { ownerId, locationId, memberId, memberName } = useOrderScope()
   return useWrite({
-    write: async (order: OnlineOrder) =>
-      onlineOrderService.convertOnlineOrderToTicket(order, {
+    async write(order: OnlineOrder) {
+      const isUnheard = order.status === 'NEW' || isClaimedHere(order)
+      const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
         businessOwnerId: required(ownerId),
         locationId,
         createdBy: memberId,
         assignedTo: memberId,
-      }),
+      })
+      return { ...conversion, isForKitchen: isUnheard && !conversion.alreadyConverted }
+    },
     isRepeatable: true,
-    // No register prints a new order any more that somebody was quicker to convert, or of which others sell a part.
-    async onDone(conversion, order) {
-      if (order.status !== 'NEW' || conversion.alreadyConverted) return
+    // No register prints an order any more that somebody was quicker to convert, or of which others sell a part.
+    async onDone({ isForKitchen, ...conversion }, order) {
+      if (!isForKitchen) return
       if (!(await printConversion(order, conversion, memberName))) tellNotPrinted(order)
     },
     refresh: STALE_AFTER_CONVERSION,

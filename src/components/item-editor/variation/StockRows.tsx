@@ -24,7 +24,8 @@ interface StockRowsProps {
 export function StockRows({ form, isAdding, variation, unit }: StockRowsProps) {
   const { control } = form
   const isTracked = useWatch({ control, name: 'trackStock' })
-  const { field: stock } = useController({ control, name: 'stock' })
+  const { field: stock, fieldState } = useController({ control, name: 'stock' })
+  const isAdjusted = fieldState.isDirty
   const [isAdjusting, setAdjusting] = useState(false)
   const { stock_quantity = 0 } = stock.value
   const abbreviation = unit.abbreviation || 'units'
@@ -37,10 +38,12 @@ export function StockRows({ form, isAdding, variation, unit }: StockRowsProps) {
     return isOwn
   }
   useStockAdjustmentListener(adjust)
-  // That is no change of the user's, which closing would ask about.
-  useStockElsewhere(variation.item_id, control, (changeOf) =>
-    form.setValue('stock', withChangeElsewhere(stock.value, changeOf(variation.id))),
-  )
+  useStockElsewhere(variation.item_id, control, (changeOf) => {
+    const shown = withChangeElsewhere(stock.value, changeOf(variation.id))
+    if (isAdjusted) form.setValue('stock', shown)
+    // That is no change of the user's, which closing would ask about.
+    else form.resetField('stock', { defaultValue: shown })
+  })
 
   return (
     <>

@@ -18,6 +18,7 @@ import {
   toVariationDraft,
   toVariationInput,
   type VariationDraft,
+  withChangeElsewhere,
   withStockAdjustment,
   withTracking,
 } from './variation-draft'
@@ -31,6 +32,11 @@ function adjusted(variation: VariationDraft, ...steps: [StockAdjustmentType, num
 }
 
 const ten = toVariationDraft(aVariation({ stock_quantity: 10 }))
+
+test('what others sell is taken off no stock that the form has stopped tracking', () => {
+  const untracked = withTracking(ten, false)
+  expect(withChangeElsewhere(untracked, -1)).toEqual(untracked)
+})
 
 test.each([
   { why: 'untouched, it is not sent', draft: ten },

@@ -66,11 +66,14 @@ export function withStockAdjustment<Draft extends Stocked>(draft: Draft, adjustm
   return by ? { ...shown, stockChange: [...(draft.stockChange ?? []), { id, type, by }] } : shown
 }
 
-/** What others have sold or received since. A count that is saved as it is shown stays as it is shown. */
+/**
+ * What others have sold or received since. A count that is saved as it is shown stays as it is shown, and a stock that is
+ * no longer tracked stays none.
+ */
 export const withChangeElsewhere = <Draft extends Stocked>(draft: Draft, by: number): Draft =>
-  by === 0 || draft.stockChange === 'counted'
+  by === 0 || draft.stock_quantity === undefined || draft.stockChange === 'counted'
     ? draft
-    : { ...draft, stock_quantity: (draft.stock_quantity ?? 0) + by }
+    : { ...draft, stock_quantity: draft.stock_quantity + by }
 
 /** Tracking begins with a count of what the form shows: the backend ignores moves of an untracked stock. */
 export function withTracking(draft: VariationDraft, track_stock: boolean): VariationDraft {

@@ -333,7 +333,9 @@ test('a sale that was paid in part comes back when the next customer has gone', 
   commitCurrentPart(cash)
   change((cart) => cart.clearCart())
   press('Unfinished sale: $26.00 due')
-  expect(alert.mock.lastCall![1]).toMatch(/\$10.00 has been taken for 3 × soup/)
+  expect(alert.mock.lastCall![1]).toMatch(
+    /^\$10.00 has been taken for 3 × soup, which is not finished: \$26.00 is still due\./,
+  )
   act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
   expect(screen.getByText('Final part')).toBeVisible()
   expect(screen.getByText('$26.00')).toBeVisible()

@@ -21,6 +21,7 @@ import { toCents } from '@/utils/money'
 
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
+import { whenTapsAreIn } from '../late-taps'
 import { useStoreTicket } from './useStoreTicket'
 import { settleNextCustomer } from './whose-order'
 
@@ -133,14 +134,17 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (refusal) return showAlert(...refusal)
     const isWanted = begin()
     const autoPrint = useTicketDisplaySettingsStore.getState().printTicketsOnSave
-    return settleNextCustomer(
-      cart,
-      () => isWanted() && chargeCart(),
-      (place) => {
-        setSavingEarlier(true)
-        return store({ ...place, autoPrint }).finally(() => setSavingEarlier(false))
-      },
-    )
+    const settle = () =>
+      settleNextCustomer(
+        cart,
+        () => isWanted() && chargeCart(),
+        (place) => {
+          setSavingEarlier(true)
+          return store({ ...place, autoPrint }).finally(() => setSavingEarlier(false))
+        },
+      )
+    const tapped = whenTapsAreIn()
+    return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
   }
   return { isRefused: refusal !== null, isSavingEarlier, handleChargePress, pad }
 }

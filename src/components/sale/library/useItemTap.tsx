@@ -8,6 +8,7 @@ import { useCheckoutSettingsStore } from '@/store/useCheckoutSettingsStore'
 import type { CatalogItem } from '@/types/catalog'
 import { withTimeLimit } from '@/utils/time'
 
+import { noteLateTap } from '../late-taps'
 import { ItemCustomizationModal } from '../pickers/ItemCustomizationModal'
 import { VariationSelectionModal } from '../pickers/VariationSelectionModal'
 import { findPlainLine, outcomeOfTap } from './item-offer'
@@ -40,25 +41,40 @@ export function useItemTap() {
   const { known, askOnce } = useHasModifiers()
   const [picked, setPicked] = useState<{ item: CatalogItem; from: keyof typeof itemPickers } | null>(null)
 
-  const tapItem = useCallback(
-    async (item: CatalogItem) => {
-      const findSale = () => cart!.getState().getNewTicketId()
-      const sale = findSale()
-      const itemIdsWithModifiers = known ?? (await askOnce())
-      if (sale !== findSale()) return showFailure(`${item.name} was not added: its sale has ended.`)
+  const offer = useCallback(
+    (item: CatalogItem, itemIdsWithModifiers?: Set<string>): boolean => {
       const outcome = outcomeOfTap(item, {
         hasModifiers: itemIdsWithModifiers?.has(item.id) ?? false,
         allowOutOfStockSales: useCheckoutSettingsStore.getState().allowOutOfStockSales,
       })
-      if (outcome.type === 'sold-out') return showAlert('Out of stock', `${item.name} is out of stock.`)
-      if (outcome.type !== 'add') return setPicked({ item, from: outcome.type })
-
+      if (outcome.type === 'sold-out') {
+        showAlert('Out of stock', `${item.name} is out of stock.`)
+        return false
+      }
+      if (outcome.type !== 'add') {
+        setPicked({ item, from: outcome.type })
+        return false
+      }
       const { items, updateItemQuantity } = cart!.getState()
       const line = outcome.variation && findPlainLine(items, outcome.variation)
-      if (line) updateItemQuantity(line.id, line.quantity + 1)
-      else addItem(item, outcome.variation)
+      return line ? updateItemQuantity(line.id, line.quantity + 1) : addItem(item, outcome.variation)
     },
-    [cart, addItem, known, askOnce],
+    [cart, addItem],
+  )
+
+  const tapItem = useCallback(
+    (item: CatalogItem) => {
+      if (known) return void offer(item, known)
+      const findSale = () => cart!.getState().getNewTicketId()
+      const sale = findSale()
+      const offerLate = (found?: Set<string>) => {
+        if (sale === findSale()) return offer(item, found)
+        showFailure(`${item.name} was not added: its sale has ended.`)
+        return false
+      }
+      noteLateTap(askOnce().then(offerLate))
+    },
+    [cart, offer, known, askOnce],
   )
 
   const Picker = picked && itemPickers[picked.from]
