@@ -15,6 +15,7 @@ import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/
 import { endPage, whenPageEnds } from '@/services/platform/page-end'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
+import { supabase } from '@/services/platform/supabase'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -346,6 +347,85 @@ test('a round for a ticket that was paid meanwhile goes on as a new one', async 
     items: [{ quantity: 1 }, { quantity: 1 }],
   })
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{ quantity: 2 }] })
+})
+
+describe('a save that was stored without an answer, on a ticket that another register closes then', () => {
+  const fates = [
+    {
+      fate: 'merged',
+      async close(id: string) {
+        const other = createCart()
+        other.getState().addItem(burger)
+        const targetId = (await saveAsTicket(other, { name: 'Terrace 6' }))!.ticket.id
+        await supabase.rpc('merge_tickets', { p_target_id: targetId, p_source_id: id }).throwOnError()
+      },
+      burgers: 3,
+      says: 'merged into "Terrace 6" on another register. What was changed here is there.',
+    },
+    {
+      fate: 'paid',
+      close: (id: string) => changeElsewhere(id, { status: 'completed' }),
+      burgers: 2,
+      says: 'paid on another register, with what was added here.',
+    },
+    {
+      fate: 'voided',
+      close: (id: string) => changeElsewhere(id, { status: 'voided' }),
+      burgers: 2,
+      says: 'closed on another register, with what was added here.',
+    },
+  ]
+
+  /** A careless waiter keeps whatever is offered. */
+  let stopAnswering: () => void
+  let read: string[]
+  beforeEach(() => {
+    read = []
+    stopAnswering = alertQueue.subscribe(({ alerts: [alert] }) => {
+      if (!alert) return
+      read.push(alert.message ?? '')
+      answerAlert(alert.id, alert.buttons.at(-1)!)
+    })
+  })
+  afterEach(() => stopAnswering())
+
+  test.each(fates.flatMap((fate) => networks.map((network) => ({ ...fate, ...network }))))(
+    'is not made twice once that one is $fate, $network',
+    async ({ close, cut, burgers, says }) => {
+      const id = await saveAndRecall()
+      sale().addItem(milk)
+      await updateWithoutAnswer()
+      await close(id)
+      await findLatestTicket(id)
+      read = []
+      await cut()
+      expect(await updateTicket(cart, table)).not.toBeNull()
+      expect(sale().items).toEqual([])
+      await reconnect()
+      const stored = await shop.read('saved_order_items')
+      const countOf = ({ id: itemId }: CatalogItem) =>
+        stored.filter((line) => line.item_id === itemId).reduce((sum, line) => sum + Number(line.quantity), 0)
+      expect([countOf(burger), countOf(milk)]).toEqual([burgers, 1])
+      expect(read).toEqual([`"Table 4" was ${says}`])
+    },
+  )
+
+  test('goes on with what was added since, also as the first one of its ticket', async () => {
+    loseNextAnswer()
+    expect(await saveAsTicket(cart, table)).toBeNull()
+    const [{ id }] = await shop.read('saved_orders')
+    await changeElsewhere(id, { status: 'completed' })
+    await findLatestTicket(id)
+    sale().addItem(milk)
+    expect(await saveAsTicket(cart, table)).not.toBeNull()
+    await reconnect()
+    const [open, ...others] = await shop.read('saved_orders', { status: 'active' })
+    expect(others).toEqual([])
+    expect(await readBackendTicket(open.id)).toMatchObject({
+      ticket_name: 'Table 4',
+      items: [{ item_id: milk.id, quantity: 1 }],
+    })
+  })
 })
 
 test.each(networks)(

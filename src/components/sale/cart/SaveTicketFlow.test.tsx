@@ -396,6 +396,54 @@ describe.each([
   })
 })
 
+describe.each([
+  { what: 'a new order', save: 'Save' },
+  { what: 'a round', save: 'Update' },
+])('$what that was stored without an answer', ({ save }) => {
+  async function saveUnheard() {
+    const { cart, order, holdTicket } = await openCart()
+    if (save === 'Update') {
+      await holdTicket({ ticket_name: 'Window' })
+      order()
+    }
+    const send = globalThis.fetch
+    const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await send(...request)
+      if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
+      return answer
+    })
+    await press('Send')
+    if (save === 'Save') await fill('Ticket name', 'Window')
+    await press(save)
+    expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
+    lost.mockRestore()
+    await press('Close')
+    return { cart, order }
+  }
+
+  test('and paid elsewhere is not charged again', async () => {
+    const { cart } = await saveUnheard()
+    const tickets = shop.client.from('saved_orders')
+    await tickets.update({ status: 'completed' }).eq('user_id', shop.userId).throwOnError()
+    await press(/^Charge/)
+    expect(await answerAlert()).toMatchObject({
+      message: '"Window" was paid on another register, with what was added here.',
+    })
+    expect(screen.queryAllByText('Split amount')).toEqual([])
+    expect(cart.getState().items).toEqual([])
+    expect(await shop.read('saved_orders', { status: 'active' })).toEqual([])
+  })
+
+  test('is charged with what its guests have ordered since, and not taken for a change of others', async () => {
+    const { order } = await saveUnheard()
+    order()
+    await press(/^Charge/)
+    await answerAlert('Same customer')
+    await screen.findByText('Split amount')
+    expect(alerts()).toEqual([])
+  })
+})
+
 test('an earlier order that cannot be saved yet leaves the cart as it was', async () => {
   const { cart, order } = await openCart()
   const tried = ({ items }: POSCart) => ({

@@ -5,12 +5,13 @@ import { POSCartContext } from '@/hooks/usePOSCart'
 import { useWanted } from '@/hooks/useWanted'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods, findSaleId } from '@/services/app/checkout/pushes/sale-id'
-import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
+import { authorizeAddItems, isChangeProtected, type TicketRequest } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
+import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -27,14 +28,30 @@ import { settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
+/** A new order whose save got no answer may be a ticket by now, and paid elsewhere. */
+const findTicketId = ({ currentTicketId, unansweredSaveIds, items }: POSCart): string | null =>
+  currentTicketId ?? (unansweredSaveIds.length > 0 ? findSaleId(items) : null)
+
+/** A save without an answer may have stored what the cart held then. More may be in it by now. */
+const isStoredFromHere = (ticket: TicketWithItems, { items, discountAmount, unansweredSaveIds }: POSCart) =>
+  unansweredSaveIds.length > 0 &&
+  toCents(ticket.discount_amount ?? 0) <= toCents(discountAmount) &&
+  ticket.items.every(({ id, quantity }) =>
+    items.some((line) => ticketLineIdOf(ticket.id, line) === id && line.quantity >= quantity),
+  )
+
 /**
  * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
- * another ticket by now, or forget a discount. An update of this cart whose answer was lost is no such change.
+ * another ticket by now, or forget a discount.
  */
 function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
   const { originalTicketSnapshot, originalTicketFields, items, discountAmount } = cart
   const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
-  return isOtherSale(loaded, ticket) && isOtherSale({ items, discount_amount: discountAmount }, ticket)
+  return (
+    isOtherSale(loaded, ticket) &&
+    isOtherSale({ items, discount_amount: discountAmount }, ticket) &&
+    !isStoredFromHere(ticket, cart)
+  )
 }
 
 /**
@@ -53,6 +70,8 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const refusal = useChargeRefusal()
   const begin = useWanted()
   const store = useStoreTicket(showToast)
+  const storeAt = (place: Pick<TicketRequest, 'name' | 'tableId'>) =>
+    store({ ...place, autoPrint: useTicketDisplaySettingsStore.getState().printTicketsOnSave })
   const collectCart = () => collect(paymentContextOf(cart.getState()))
   /** The cart then shows an earlier customer's order, which is not to be charged. */
   const [isSavingEarlier, setSavingEarlier] = useState(false)
@@ -70,12 +89,15 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   async function chargeTicket(id: string) {
     const isWanted = begin()
     // While the backend or the cashier is asked, the cart may be cleared, or left for another ticket.
-    const isStillDue = () => isWanted() && cart.getState().currentTicketId === id
+    const isStillDue = () => isWanted() && findTicketId(cart.getState()) === id
     const ticket = await findTicketInTime(id)
     if (!isStillDue()) return
     if (ticket && findClosureNotice(ticket)) {
-      const hasAdded = addedLinesOf(cart.getState().items).length > 0
-      if (!hasAdded) return void refuseIfClosed(ticket)
+      const { items, unansweredSaveIds, currentTicketName, currentTicketTableId: tableId } = cart.getState()
+      if (addedLinesOf(items).length === 0) return void refuseIfClosed(ticket)
+      // What was added may have been closed with it. Once saved, it is where it is owed, if it is.
+      if (unansweredSaveIds.length > 0)
+        return void (await storeAt({ name: currentTicketName ?? '', tableId }))
       const isMerged = ticket.void_reason_code === 'merged'
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
@@ -125,22 +147,21 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
 
   function chargeCart() {
-    const { currentTicketId } = cart.getState()
+    const ticketId = findTicketId(cart.getState())
     // A split that has taken money is finished: only then is that money recorded.
     const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
-    return currentTicketId && !isPartPaid ? chargeTicket(currentTicketId) : charge()
+    return ticketId && !isPartPaid ? chargeTicket(ticketId) : charge()
   }
   function handleChargePress() {
     if (refusal) return showAlert(...refusal)
     const isWanted = begin()
-    const autoPrint = useTicketDisplaySettingsStore.getState().printTicketsOnSave
     const settle = () =>
       settleNextCustomer(
         cart,
         () => isWanted() && chargeCart(),
         (place) => {
           setSavingEarlier(true)
-          return store({ ...place, autoPrint }).finally(() => setSavingEarlier(false))
+          return storeAt(place).finally(() => setSavingEarlier(false))
         },
       )
     const tapped = whenTapsAreIn()

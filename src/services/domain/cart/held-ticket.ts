@@ -1,7 +1,7 @@
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { getOfflineTicketById } from '@/services/domain/ticket-service/offline-reads'
 import { PATIENCE_MS } from '@/services/domain/ticket-service/patience'
-import { closedTicketError, isVoidedStatus } from '@/services/domain/ticket-service/records'
+import { closedTicketError, isClosedStatus } from '@/services/domain/ticket-service/records'
 import { getRecordById } from '@/services/platform/database/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { appEvents } from '@/services/platform/events'
@@ -126,7 +126,7 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
   const ticket = await findTicketToWorkOn(id)
   if (!ticket) return 'Saved order not found.'
   const { status, customer_id } = ticket
-  if (status === 'completed' || isVoidedStatus(status)) throw closedTicketError(status, 'active')
+  if (isClosedStatus(status)) throw closedTicketError(status, 'active')
   if (ticket.items.length === 0) return 'No items found in this ticket.'
   const sale = saleOf({
     id,

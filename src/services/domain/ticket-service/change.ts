@@ -19,13 +19,13 @@ import {
 import { outbox } from './local-tables'
 import { toLineRecord } from './line-records'
 import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'
-import { closedTicketError, isVoidedStatus } from './records'
+import { closedTicketError, isClosedStatus } from './records'
 
 // Where a small change of a ticket goes: to the backend, unless that is out of reach or has yet to hear of others
 
 type Changes = Partial<TicketRecord>
 
-const isClosing = ({ status }: Changes) => status === 'completed' || isVoidedStatus(status)
+const isClosing = ({ status }: Changes) => isClosedStatus(status)
 
 /** What is closed is what this register knows: a round that another one adds meanwhile stays open. */
 async function keepClosing(tx: SqliteConnection, { ticket, items }: TicketBundle, changes: Changes) {

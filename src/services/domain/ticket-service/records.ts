@@ -20,6 +20,10 @@ import { formatTimeAgo } from './ticket-age'
 export const isVoidedStatus = (status: string | null | undefined): boolean =>
   status === 'void' || status === 'voided'
 
+/** Paid or voided: nothing is added to it any more. */
+export const isClosedStatus = (status: string | null | undefined): boolean =>
+  status === 'completed' || isVoidedStatus(status)
+
 export const toStoredStatus = (status: string): string => (isVoidedStatus(status) ? 'voided' : status)
 
 /** The stored values that a filter on this status selects. */

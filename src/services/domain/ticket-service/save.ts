@@ -14,7 +14,7 @@ import type {
 import { toCents } from '@/utils/money'
 import { withTimeLimit } from '@/utils/time'
 
-import { changedFieldsOf } from './change-log'
+import { changedFieldsOf, logTicketChange } from './change-log'
 import {
   findKnownBundle,
   findPendingStatus,
@@ -33,7 +33,7 @@ import {
   buildTicketItemPayloads,
   buildTicketPayload,
   closedTicketError,
-  isVoidedStatus,
+  isClosedStatus,
   lineNamesOf,
   toLineRows,
   toStoredStatus,
@@ -124,12 +124,12 @@ export const replaceTicketItemsLocalFirst = (
 ) => writeTransaction((tx) => replaceLines(tx, ticketId, toFreshLines(ticketId, lines, locationId, time)))
 
 /** As the backend would. A paid copy that is overwritten before its push would be charged again. */
-async function assertNotClosed(tx: SqliteConnection, input: TicketSaveInput, known: TicketBundle | null) {
+async function findRefusal(tx: SqliteConnection, input: TicketSaveInput, known: TicketBundle | null) {
   const status = (await findPendingStatus(tx, input.id)) ?? known?.ticket.status ?? 'active'
   const wanted = toStoredStatus(input.status || 'active')
-  const isClosed = status === 'completed' || isVoidedStatus(status)
-  if (isClosed && wanted !== 'completed' && wanted !== toStoredStatus(status))
-    throw closedTicketError(status, wanted)
+  return isClosedStatus(status) && wanted !== 'completed' && wanted !== toStoredStatus(status)
+    ? closedTicketError(status, wanted)
+    : null
 }
 
 function assertMayChangeLines(input: TicketSaveInput, { ticket, items }: TicketBundle) {
@@ -171,11 +171,17 @@ async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> 
   const given = buildTicketPayload({ ...input, updatedAt: input.updatedAt || nextWriteTime() })
   await writeTransaction(async (tx) => {
     const known = await findKnownBundle(tx, input.id)
-    await assertNotClosed(tx, input, known)
-    if (known && isUpdate) assertMayChangeLines(input, known)
+    const refusal = await findRefusal(tx, input, known)
+    const { changeId: id, earlierIds = [] } = input
+    if (refusal && earlierIds.length === 0) throw refusal
+    if (known && isUpdate && !refusal) assertMayChangeLines(input, known)
     const { loaded, sent, items } = joinLines(input, known, given.updated_at)
-    const { changeId: id, earlierIds } = input
     const change = { id, earlierIds, loaded, items: sent }
+    // An earlier try may have been stored before the ticket was closed. Only the backend can tell what is new.
+    if (refusal) {
+      const ticket = input.loaded?.fields ? toChangedPayload(input, given) : given
+      return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, given.updated_at, id)
+    }
     if (!known) return keepChange(tx, null, { ticket: { ...given, ...billColumnsOf() }, items }, change)
 
     const changed = input.loaded?.fields ? toChangedPayload(input, given) : given

@@ -19,13 +19,23 @@ async function list({ ticket, items }: TicketBundle): Promise<string> {
   return lines.map(({ quantity, item_name }) => `${quantity} × ${item_name ?? 'Item'}`).join(', ')
 }
 
-/** After a change that was made without a network, and a ticket that was closed before it arrived. */
-export const noticeOfLateLines = async (
-  answer: TicketAnswer & { moved_to: TicketBundle },
-): Promise<TicketNotice> => [
-  titleOf(answer, 'Ticket closed elsewhere'),
-  `${nameOf(answer)} was ${answer.ticket.status === 'completed' ? 'paid' : 'closed'} on another register. What was added here is on a new ticket of the same name: ${await list(answer.moved_to)}.`,
-]
+/** After a change that was made without a network, and a ticket that was closed or merged before it arrived. */
+export async function noticeOfLateLines(answer: TicketAnswer): Promise<TicketNotice> {
+  const { ticket, moved_to } = answer
+  if (moved_to && ticket.void_reason_code === 'merged')
+    return [
+      titleOf(answer, 'Ticket merged'),
+      `${nameOf(answer)} was merged into ${nameOf(moved_to)} on another register. What was changed here is there.`,
+    ]
+  const outcome = ticket.status === 'completed' ? 'paid' : 'closed'
+  const rest = moved_to
+    ? `. What was added here is on a new ticket of the same name: ${await list(moved_to)}.`
+    : ', with what was added here.'
+  return [
+    titleOf(answer, 'Ticket closed elsewhere'),
+    `${nameOf(answer)} was ${outcome} on another register${rest}`,
+  ]
+}
 
 export const noticeOfUnseenLines = async (
   answer: TicketAnswer & { moved_to: TicketBundle },

@@ -1,9 +1,10 @@
 import { hasWaitingChange, type TicketChanges } from '@/services/domain/ticket-service/change-log'
 import { findKnownBundle } from '@/services/domain/ticket-service/outbox'
+import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { toLineRecord } from '@/services/domain/ticket-service/line-records'
 import { deleteTickets, outbox } from '@/services/domain/ticket-service/local-tables'
 import { cacheBundles } from '@/services/domain/ticket-service/read-cache'
-import { billColumnsOf } from '@/services/domain/ticket-service/records'
+import { billColumnsOf, isClosedStatus } from '@/services/domain/ticket-service/records'
 import { isRefusal } from '@/services/platform/push-pending'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
@@ -61,8 +62,10 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
           p_is_late: true,
         }),
       )) as TicketAnswer
-      const isClosed = hasMoved(answer) && answer.ticket.void_reason_code !== 'merged'
-      return { bundles: bundlesOf(answer), notice: isClosed ? () => noticeOfLateLines(answer) : undefined }
+      // What an earlier try has stored may have been closed with the ticket.
+      const isElsewhere = hasMoved(answer) || (earlierIds.length > 0 && isClosedStatus(answer.ticket.status))
+      const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
+      return { bundles: bundlesOf(answer), notice: isToTell ? () => noticeOfLateLines(answer) : undefined }
     },
 
     async close({ ticket, items, loaded, paymentId, earlierIds }, id) {
