@@ -255,6 +255,21 @@ test('a finger that is under way presses nothing of what comes by itself, and no
   await expect(page.getByText('Payment Successful')).toBeVisible()
 })
 
+test('a finger on its way to an item hits no other one that a change at the office puts there', async ({
+  page,
+}) => {
+  const { office, itemId } = await openCounter(page, [soda, bread, { name: 'Water', price: 700, stock: 9 }])
+  const { x, y } = await centreOf(itemButton(page, 'Bread'))
+  await withSlowShields(page, async () => {
+    await office.from('pos_items').update({ name: 'Apple' }).eq('id', itemId('Water')).throwOnError()
+    await itemButton(page, 'Apple').waitFor()
+    await page.touchscreen.tap(x, y)
+  })
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await expect(button(page, 'Charge TZS 1,000.00')).toBeVisible()
+})
+
 test('the sale screen stays beneath the payment, out of reach, and is as new for the next sale', async ({
   page,
 }) => {

@@ -20,8 +20,10 @@ import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import { useTeamStore } from '@/store/useTeamStore'
 import type { Category } from '@/types/catalog'
 import type { Location } from '@/types/location'
+import type { TeamMember } from '@/types/team'
 
 import { POSScreen } from './SaleScreen'
 
@@ -351,6 +353,16 @@ test('what is no code stays and narrows the library', async () => {
   enter('cola')
   expect(searchField().props.value).toBe('cola')
   expect(await screen.findByText('Cola')).toBeVisible()
+})
+
+test('the next person at the register does not find the search of the last one', async () => {
+  await openRegister(PHONE)
+  enter('cola')
+  const takeOver = (member: TeamMember | null) =>
+    act(async () => void useTeamStore.setState({ currentTeamMember: member }))
+  await takeOver({ id: randomUUID() } as TeamMember)
+  expect(searchField()).toHaveDisplayValue('')
+  await takeOver(null)
 })
 
 test('a phone shows a list, and the way to the cart once there is something in it', async () => {

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { StyleSheet, View, type GestureResponderEvent, type StyleProp, type ViewStyle } from 'react-native'
 import { createStore, useStore } from 'zustand'
 
@@ -36,20 +37,49 @@ export const ignoreSecondTapOn = (view: View | null): void =>
 export const ignoreTapsUnderWay = (): void =>
   shield.setState(({ surprises }) => ({ surprises: surprises + 1 }))
 
+const clear = () => shield.setState({ tap: null, surprises: 0 })
+
 /**
  * Above all screens, and in every modal, as large as a fingertip where the last tap was: a tap anywhere else is meant,
  * except after a surprise. Its time runs from when it is drawn, however long the next screen took.
  */
 export function SecondTapShield() {
   const { tap, surprises } = useStore(shield)
-  if (surprises > 0) return <Shield key={-surprises} place={StyleSheet.absoluteFill} />
+  if (surprises > 0) return <Shield key={-surprises} place={StyleSheet.absoluteFill} onEnd={clear} />
   if (!tap) return null
   const place = { left: tap.x - TOUCH_SIZE / 2, top: tap.y - TOUCH_SIZE / 2 }
-  return <Shield key={tap.count} place={[styles.fingertip, place]} />
+  return <Shield key={tap.count} place={[styles.fingertip, place]} onEnd={clear} />
 }
 
-function Shield({ place }: { place: StyleProp<ViewStyle> }) {
-  useTimeout(() => shield.setState({ tap: null, surprises: 0 }), SECOND_TAP_MS)
+const hasMoved = (before: unknown, now: unknown): boolean =>
+  Array.isArray(before) &&
+  Array.isArray(now) &&
+  now.slice(0, before.length).some((row, index) => row.id !== before[index].id)
+
+interface MovedRowsShieldProps {
+  /** With their ids; anything else is left alone. */
+  rows: unknown
+  /** What the user chose to see: rows that another choice brings have not moved. */
+  choice?: unknown
+}
+
+/**
+ * Over a list whose rows take other places by themselves, after a late answer or the change of another register: a
+ * finger on its way to one would hit its neighbour.
+ */
+export function MovedRowsShield({ rows, choice }: MovedRowsShieldProps) {
+  const [held, setHeld] = useState({ rows, choice, moves: 0 })
+  const [endedMoves, setEndedMoves] = useState(0)
+  if (held.rows !== rows || held.choice !== choice) {
+    const isMoved = held.choice === choice && hasMoved(held.rows, rows)
+    setHeld({ rows, choice, moves: held.moves + Number(isMoved) })
+  }
+  if (held.moves === endedMoves) return null
+  return <Shield key={held.moves} place={StyleSheet.absoluteFill} onEnd={() => setEndedMoves(held.moves)} />
+}
+
+function Shield({ place, onEnd }: { place: StyleProp<ViewStyle>; onEnd: () => void }) {
+  useTimeout(onEnd, SECOND_TAP_MS)
   return (
     <View testID="second-tap-shield" onStartShouldSetResponder={() => true} style={[styles.shield, place]} />
   )

@@ -59,5 +59,9 @@ export function showInLists<Row extends Listed>(lists: QueryKey, saved: Row): vo
   })
 }
 
+/** For what a write has changed of the rows that are there. */
+export const changeRows = <Row>(lists: QueryKey, change: (row: Row) => Row): void =>
+  changeLists(lists, (rows) => (rows as Row[]).map(change) as Listed[])
+
 export const dropFromLists = (lists: QueryKey, id: string): void =>
   changeLists(lists, (rows) => without(rows, id))

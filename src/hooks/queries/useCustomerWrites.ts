@@ -9,6 +9,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import type { Edit } from '@/utils/changes'
 import { isGone, messageOf } from '@/utils/errors'
 
+import { changeRows } from './shown-lists'
 import { orFail, useWrite } from './useWrite'
 
 const refresh = [queryKeys.customers.lists()]
@@ -38,7 +39,15 @@ export const useCreateCustomer = (online = true, failure = NOT_SAVED) =>
   })
 
 export const useUpdateCustomer = (id: string) =>
-  useWrite({ write: (edit: Edit<CustomerFields>) => updateCustomer(id, edit), refresh, onFailed })
+  useWrite({
+    write: (edit: Edit<CustomerFields>) => updateCustomer(id, edit),
+    onDone: (saved) =>
+      changeRows<CustomerRow>(queryKeys.customers.lists(), (row) =>
+        row.id === id ? { ...row, ...saved } : row,
+      ),
+    refresh,
+    onFailed,
+  })
 
 /** Puts payments that are recorded already down to a customer. */
 export const useSetPaymentCustomer = (online: boolean) =>

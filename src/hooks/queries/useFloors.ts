@@ -7,11 +7,11 @@ import {
 } from '@/services/domain/table-service/floors'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import type { Floor, FloorWithCount } from '@/types/table'
+import type { Floor, FloorWithCount, Table } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
-import { showInLists } from './shown-lists'
+import { changeRows, dropFromLists, showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
@@ -50,7 +50,10 @@ export const useUpdateFloor = () =>
   useWrite({
     write: ({ id, edit }: RecordEdit<typeof updateFloor>) => updateFloor(id, edit),
     isRepeatable: true,
-    onDone: (floor) => queryClient.setQueryData(floors.detail(floor.id), floor),
+    onDone(floor) {
+      queryClient.setQueryData(floors.detail(floor.id), floor)
+      showInLists(floors.lists(), floor)
+    },
     refresh: [floors.all()],
     success: 'Floor updated',
     failure: 'Failed to update floor',
@@ -62,6 +65,10 @@ export const useDeleteFloor = () =>
     write: (id: string) =>
       deleteFloor(id).finally(() => void queryClient.invalidateQueries({ queryKey: tables.all() })),
     isRepeatable: true,
+    onDone(_, id) {
+      dropFromLists(floors.lists(), id)
+      changeRows<Table>(tables.lists(), (row) => (row.floor_id === id ? { ...row, floor_id: null } : row))
+    },
     refresh: [floors.all()],
     success: 'Floor deleted',
     failure: 'Failed to delete floor',

@@ -13,11 +13,11 @@ import {
 } from '@/services/domain/table-service/tables'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import type { ManualTableStatus } from '@/types/table'
+import type { ManualTableStatus, Table } from '@/types/table'
 
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
-import { showInLists } from './shown-lists'
+import { changeRows, dropFromLists, showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
@@ -66,11 +66,20 @@ export const useCreateTable = () =>
     failure: 'Failed to create table',
   })
 
+/** A taken table stays taken, whatever its record says. */
+function show(saved: Table) {
+  queryClient.setQueryData(tables.detail(saved.id), saved)
+  changeRows<Table>(tables.lists(), (row) => {
+    if (row.id !== saved.id) return row
+    return { ...row, ...saved, ...(row.status === 'occupied' && { status: row.status }) }
+  })
+}
+
 export const useUpdateTable = () =>
   useWrite({
     write: ({ id, edit }: RecordEdit<typeof updateTable>) => updateTable(id, edit),
     isRepeatable: true,
-    onDone: (table) => queryClient.setQueryData(tables.detail(table.id), table),
+    onDone: show,
     refresh: [tables.all()],
     success: 'Table updated',
     failure: 'Failed to update table',
@@ -80,6 +89,7 @@ export const useUpdateTableStatus = () =>
   useWrite({
     write: ({ id, status }: { id: string; status: ManualTableStatus }) => updateTableStatus(id, status),
     isRepeatable: true,
+    onDone: show,
     refresh: [tables.all()],
     failure: 'Failed to update table status',
   })
@@ -88,6 +98,7 @@ export const useDeleteTable = () =>
   useWrite({
     write: deleteTable,
     isRepeatable: true,
+    onDone: (_, id) => dropFromLists(tables.lists(), id),
     refresh: [tables.all(), floors.all()],
     success: 'Table deleted',
     failure: 'Failed to delete table',

@@ -9,6 +9,7 @@ import { queryKeys } from '@/services/platform/query-keys'
 import type { Unit } from '@/types/catalog'
 import { reasonOf } from '@/utils/errors'
 
+import { showInLists } from './shown-lists'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { units } = queryKeys
@@ -33,7 +34,10 @@ export const useUpdateUnit = () =>
   useWrite({
     write: ({ id, edit }: RecordEdit<typeof updateUnit>) => updateUnit(id, edit),
     isRepeatable: true,
-    onDone: (unit) => queryClient.setQueryData(units.detail(unit.id, unit.user_id), unit),
+    onDone(unit) {
+      queryClient.setQueryData(units.detail(unit.id, unit.user_id), unit)
+      showInLists(units.lists(unit.user_id), unit)
+    },
     refresh: listsWith,
     success: 'Unit updated successfully',
     failure: 'Failed to update unit',

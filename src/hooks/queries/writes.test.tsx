@@ -14,13 +14,16 @@ import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
 import { useBulkUpdateItemCategory, useCreateCategory, useRemoveCategory } from './useCategoryWrites'
+import { useUpdateCustomer } from './useCustomerWrites'
 import { useCreateDepartment, useDeleteDepartment } from './useDepartmentWrites'
 import { useCreateDiscount, useDeleteDiscount, useUpdateDiscount } from './useDiscountWrites'
+import { useDeleteFloor, useUpdateFloor } from './useFloors'
 import { useCreateItem, useDeleteItem } from './useItemWrites'
 import { useModifierGroupsForItem } from './useModifiers'
 import { useUpdateModifierGroup } from './useModifierWrites'
+import { useDeleteTable, useUpdateTable, useUpdateTableStatus } from './useTables'
 import { useUnits } from './useUnits'
-import { useCreateUnit } from './useUnitWrites'
+import { useCreateUnit, useUpdateUnit } from './useUnitWrites'
 
 async function mount<Handle>(useHandle: () => Handle): Promise<Handle> {
   const seen: Handle[] = []
@@ -105,6 +108,63 @@ test('what was made or deleted shows without a new read of its list', async () =
     await writes.deleteDepartment.mutateAsync(department!.id)
   })
   expect(shown()).toEqual([['Other'], ['Other'], ['Other'], ['Other']])
+})
+
+test('what was changed or taken away shows so without a new read of its list', async () => {
+  const { add, locationId, userId } = await signInToShop()
+  const floor_id = await add('pos_floors', { name: 'Hall', location_id: locationId })
+  const addTable = (name: string) => add('pos_tables', { name, floor_id, location_id: locationId })
+  const [free, taken, old] = [await addTable('Free'), await addTable('Taken'), await addTable('Old')]
+  const unit = await add('pos_units', { name: 'Crate', abbreviation: 'cr' })
+  const customer = await add('customers', { first_name: 'Neema', location_id: locationId })
+  const writes = await mount(() => ({
+    updateTable: useUpdateTable(),
+    setStatus: useUpdateTableStatus(),
+    deleteTable: useDeleteTable(),
+    updateFloor: useUpdateFloor(),
+    deleteFloor: useDeleteFloor(),
+    updateUnit: useUpdateUnit(),
+    updateCustomer: useUpdateCustomer(customer),
+  }))
+
+  const { customers, floors, tables, units } = queryKeys
+  const lists = {
+    tables: tables.withStatus(locationId),
+    floors: floors.list({ includeInactive: false, withCounts: false, locationId }),
+    units: units.list({ userId, includeInactive: true }),
+    customers: customers.list({ locationId, online: true }),
+  }
+  const seats = [free, taken, old].map((id) => ({
+    id,
+    floor_id,
+    status: id === taken ? 'occupied' : 'available',
+  }))
+  queryClient.setQueryData(lists.tables, seats)
+  queryClient.setQueryData(lists.floors, [{ id: floor_id, name: 'Hall' }])
+  queryClient.setQueryData(lists.units, [{ id: unit, name: 'Crate' }])
+  queryClient.setQueryData(lists.customers, [{ id: customer, first_name: 'Neema' }])
+  const shown = (list: keyof typeof lists) => queryClient.getQueryData(lists[list])
+  const named = (from: string, name: string) => changesBetween({ name: from }, { name })
+
+  await act(async () => {
+    await writes.setStatus.mutateAsync({ id: free, status: 'reserved' })
+    await writes.updateTable.mutateAsync({ id: taken, edit: named('Taken', 'Window') })
+    await writes.deleteTable.mutateAsync(old)
+    await writes.updateFloor.mutateAsync({ id: floor_id, edit: named('Hall', 'Garden') })
+    await writes.updateUnit.mutateAsync({ id: unit, edit: named('Crate', 'Box') })
+    await writes.updateCustomer.mutateAsync(changesBetween({ first_name: 'Neema' }, { first_name: 'Asha' }))
+  })
+  expect(shown('tables')).toMatchObject([
+    { id: free, floor_id, status: 'reserved' },
+    { id: taken, floor_id, status: 'occupied', name: 'Window' },
+  ])
+  expect(shown('floors')).toMatchObject([{ name: 'Garden' }])
+  expect(shown('units')).toMatchObject([{ name: 'Box' }])
+  expect(shown('customers')).toMatchObject([{ first_name: 'Asha' }])
+
+  await act(() => writes.deleteFloor.mutateAsync(floor_id))
+  expect(shown('floors')).toEqual([])
+  expect(shown('tables')).toMatchObject([{ floor_id: null }, { floor_id: null }])
 })
 
 test('a service that answers false has failed', async () => {

@@ -1,7 +1,9 @@
 import type { FlashListRef } from '@shopify/flash-list'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { StyleSheet, View } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
+import { MovedRowsShield } from '@/components/ui/SecondTapShield'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useFreshState } from '@/hooks/useFreshState'
 import type { CatalogItem } from '@/types/catalog'
@@ -52,17 +54,20 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const isEmpty = !isLoading && items.length === 0
   return (
     <>
-      {isEmpty ? (
-        <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
-      ) : (
-        <ItemList
-          listRef={list}
-          items={shownItems}
-          viewMode={viewMode}
-          onPress={tapItem}
-          onEndReached={showMore}
-        />
-      )}
+      <View style={styles.items}>
+        {isEmpty ? (
+          <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
+        ) : (
+          <ItemList
+            listRef={list}
+            items={shownItems}
+            viewMode={viewMode}
+            onPress={tapItem}
+            onEndReached={showMore}
+          />
+        )}
+        <MovedRowsShield rows={shownItems} choice={filter} />
+      </View>
       {picker}
     </>
   )
@@ -88,3 +93,5 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
     : { title: 'No Items', subtitle: 'There are no items to sell yet.' }
 }
+
+const styles = StyleSheet.create({ items: { flex: 1 } })
