@@ -45,6 +45,11 @@ test('a first start without a backend says why it cannot, and goes on when it ca
   await expect(
     page.getByText('Unable to reach the server and this device has no offline cache yet'),
   ).toBeVisible()
+  // A small phone on its side, below the bars of its browser
+  await page.setViewportSize({ width: 640, height: 260 })
+  await page.mouse.move(320, 130)
+  await page.mouse.wheel(0, 500)
+  await expect(page.getByText(/^Check your connection, then retry/)).toBeInViewport({ ratio: 1 })
   await context.unroute(data)
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('tab', register)).toBeVisible()

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import type { CatalogItem } from '@/types/catalog'
 
-const MAY_NOT_EDIT =
+export const MAY_NOT_EDIT =
   "You don't have permission to edit items. Only owners and managers can edit existing items."
 
 /** The row of a list that is open in `EditItemModal`. Whoever may not edit is told so, and nothing opens. */

@@ -171,21 +171,26 @@ test('without the right to read there is no list', async () => {
 })
 
 test.each([
-  { opened: 'Import', title: 'Import items' },
-  { opened: /^Tea,/, title: 'Edit Item' },
+  { opened: 'Import', title: 'Import items', right: 'create inventory items' },
+  { opened: /^Tea,/, title: 'Edit Item', right: 'edit items' },
 ])(
-  'an open "$title" waits behind the PIN pad, and goes for good when somebody without the right takes over',
-  async ({ opened, title }) => {
+  'an open "$title" waits behind the PIN pad, and goes for good, with a word, when somebody without the right takes over',
+  async ({ opened, title, right }) => {
     await renderScreen(<Items />)
     await press(opened)
     const { pin_code } = await act(() => hire({ inventory: { read: true } }))
     expect(useTeamStore.getState().isClockGateLocked()).toBe(true)
     expect(count(title)).toBe(1)
+    expect(alerts()).toEqual([])
     await act(() => clockInWithPin(pin_code))
     expect(count(title)).toBe(0)
+    expect(await answerAlert()).toEqual({
+      title: 'Access Restricted',
+      message: expect.stringContaining(`You don't have permission to ${right}.`),
+    })
     await act(() => workAs('manager'))
     await waitFor(() => expect(count('View Only')).toBe(0))
-    expect(count(title)).toBe(0)
+    expect([count(title), alerts()]).toEqual([0, []])
   },
 )
 

@@ -1,8 +1,8 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
-import { useEditedItem } from '@/components/item-editor/useEditedItem'
+import { MAY_NOT_EDIT, useEditedItem } from '@/components/item-editor/useEditedItem'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { LoadFailed } from '@/components/ui/list/QueryView'
@@ -47,9 +47,15 @@ export function ItemsTab() {
   }
   const show = (form: typeof open) => may('create', MAY_NOT_CREATE) && setOpen(form)
   const close = () => setOpen(null)
+  const form = open ? 'create' : edited.item && 'update'
   // A form only hidden would come back with the right, over whatever is shown by then.
   if (open && !canCreate) close()
   if (edited.item && !canEdit) edited.close()
+  const tellWhyClosed = useEffectEvent((closed: 'create' | 'update') => {
+    if (closed === 'create' && !canCreate) may('create', MAY_NOT_CREATE)
+    if (closed === 'update' && !canEdit) may('update', MAY_NOT_EDIT)
+  })
+  useEffect(() => (form ? () => tellWhyClosed(form) : undefined), [form])
 
   if (!canRead) {
     if (!items.isError) return <RestrictedView resource="inventory" />

@@ -1,7 +1,7 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import { StatusBar } from 'expo-status-bar'
 import { useEffect } from 'react'
-import { StyleSheet, Text, View } from 'react-native'
+import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
 import { Button } from '@/components/ui/Button'
@@ -44,7 +44,11 @@ export function InitializationErrorScreen({ error, onRetry, retryCount }: Initia
   }
 
   return (
-    <View style={styles.screen}>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      style={styles.ground}
+      contentContainerStyle={styles.screen}
+    >
       <StatusBar style="dark" />
       <Animated.View style={[styles.card, rising]}>
         <View style={styles.icon}>
@@ -70,7 +74,7 @@ export function InitializationErrorScreen({ error, onRetry, retryCount }: Initia
         </Button>
         <Text style={styles.hint}>{hint}</Text>
       </Animated.View>
-    </View>
+    </ScrollView>
   )
 }
 
@@ -80,13 +84,8 @@ const rising = {
 }
 
 const styles = StyleSheet.create({
-  screen: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    padding: 24,
-    backgroundColor: '#ffffff',
-  },
+  ground: { backgroundColor: '#ffffff' },
+  screen: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
   card: {
     width: '100%',
     maxWidth: 420,

@@ -33,32 +33,42 @@ export function CartContents({
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
   // Not in its button, which goes while an earlier order leaves the cart before the charge.
   const charge = useCharge(onCharge)
+  /** The payment would come up over what is opened. */
+  const instead =
+    <Args extends unknown[]>(open: (...args: Args) => void) =>
+    (...args: Args) => {
+      charge.giveUp()
+      open(...args)
+    }
   return (
     <>
-      <CartHeader onClose={onClose} onActions={onActions} />
+      <CartHeader onClose={onClose} onActions={charge.isSavingEarlier ? undefined : instead(onActions)} />
       {!hasLines && (
         <View style={styles.bar}>
           <UnfinishedSale />
         </View>
       )}
       {hasLines && (
-        <>
+        <View style={[styles.sale, charge.isSavingEarlier && styles.frozen]}>
           <AttachedCustomer />
           <View style={styles.lines}>
-            <CartLines onEdit={onEdit} />
+            <CartLines onEdit={instead(onEdit)} />
           </View>
-          <CartSummary onDiscount={onDiscount} />
+          <CartSummary onDiscount={instead(onDiscount)} />
           <View style={styles.bar}>
-            {onSend && <Button variant="secondary" label="Send" height={56} onPress={onSend} />}
+            {onSend && <Button variant="secondary" label="Send" height={56} onPress={instead(onSend)} />}
             <ChargeButton {...charge} />
           </View>
-        </>
+        </View>
       )}
     </>
   )
 }
 
 const styles = StyleSheet.create({
+  sale: { flex: 1 },
+  // An earlier customer's order, while it is being saved: whatever is meant for the next one would change it.
+  frozen: { opacity: 0.5, pointerEvents: 'none' },
   lines: { flex: 1 },
   bar: { flexDirection: 'row', gap: 12, paddingTop: 8, paddingBottom: 12, paddingHorizontal: 16 },
 })

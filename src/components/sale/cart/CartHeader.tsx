@@ -10,7 +10,7 @@ import { IconButton } from '@/components/ui/IconButton'
 interface CartHeaderProps {
   /** Only where the cart covers the screen. */
   onClose?: () => void
-  onActions: () => void
+  onActions?: () => void
 }
 
 export function CartHeader({ onClose, onActions }: CartHeaderProps) {
@@ -23,7 +23,9 @@ export function CartHeader({ onClose, onActions }: CartHeaderProps) {
       <ThemedText accessibilityRole="header" style={styles.title}>
         {count > 0 ? `${ticketName || 'Current sale'} (${count})` : 'No sale'}
       </ThemedText>
-      {count > 0 && <IconButton icon="ellipsis-horizontal" label="Actions" onPress={onActions} />}
+      {count > 0 && onActions && (
+        <IconButton icon="ellipsis-horizontal" label="Actions" onPress={onActions} />
+      )}
     </View>
   )
 }

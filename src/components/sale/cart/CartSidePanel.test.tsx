@@ -357,6 +357,22 @@ test('the cart tells what is still due after a part was paid and the sheet close
   expect(screen.getByRole('button', { name: 'Charge $10.00' })).toBeVisible()
 })
 
+test.each([
+  { why: 'a discount', change: (cart: POSCart) => cart.applyDiscount(6) },
+  { why: 'fewer goods', change: (cart: POSCart) => void cart.updateItemQuantity(cart.items[0]!.id, 1) },
+])('what is due of a sale paid in part is what is collected, also after $why', ({ change: lower }) => {
+  const { sale, change } = openCart()
+  act(() => {
+    startByAmount(36, 10, { amount: 36, cartItems: sale().items })
+    commitCurrentPart(cash)
+  })
+  change(lower)
+  press('Charge $26.00')
+  act(() => alert.mock.lastCall![2]!.find(({ text }) => text === 'Continue')!.onPress!())
+  expect(screen.getByText('Final part')).toBeVisible()
+  expect(screen.getByText('$26.00')).toBeVisible()
+})
+
 test('a split that is fully paid is recorded, not collected again', () => {
   startByAmount(100, 30, another)
   commitCurrentPart(cash)

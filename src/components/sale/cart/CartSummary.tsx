@@ -19,13 +19,14 @@ export function CartSummary({ onDiscount }: { onDiscount: () => void }) {
   const discountName = usePOSCart((cart) => cart.discount?.name)
   const discountAmount = usePOSCart((cart) => cart.discountAmount)
   const taxTotal = usePOSCart((cart) => cart.taxTotal)
-  const { paid } = useCartDue()
+  const { paid, takenOff } = useCartDue()
   const hasDiscount = discountAmount > 0
   return (
     <Column gap="xs" style={[styles.summary, { borderColor }]}>
       <AmountRow label="Total" amount={formatMoney(subtotal)} />
       {hasDiscount && <AmountRow label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
       {taxTotal > 0 && <AmountRow label="Tax" amount={formatMoney(taxTotal)} />}
+      {takenOff > 0 && <AmountRow label="Changed after a part was paid" amount={formatMoney(takenOff)} />}
       {paid > 0 && <AmountRow label="Paid" amount={`-${formatMoney(paid)}`} />}
       <Button
         compact

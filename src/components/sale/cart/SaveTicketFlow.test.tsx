@@ -14,6 +14,7 @@ import { takePaidOff } from '@/services/app/checkout/end-sale'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
 import { ticketService } from '@/services/domain/ticket-service'
+import { reportNetworkState } from '@/services/platform/device/network-state.node'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
@@ -51,6 +52,16 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
   const order = () => act(() => void cart.getState().addItem(pilau))
   order()
 
+  /** What the cart holds has been sent to a ticket, and no answer came. */
+  const leaveUnanswered = () =>
+    act(() =>
+      cart.setState(({ items }) => ({
+        currentTicketName: 'Window',
+        unansweredSaveIds: [randomUUID()],
+        items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
+      })),
+    )
+
   /** A ticket, which the cart takes up, with one line of dishes at 300 each. `addRound` orders the same elsewhere. */
   async function holdTicket(
     ticket: object = {},
@@ -63,7 +74,7 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
     await act(() => cart.getState().recallOrder(saved_order_id))
     return { id: saved_order_id, lineId, addRound }
   }
-  return { cart, here, order, holdTicket }
+  return { cart, here, order, holdTicket, leaveUnanswered }
 }
 
 const BILLED = { bill_print_count: 1 }
@@ -445,13 +456,8 @@ describe.each([
 })
 
 test('an earlier order that cannot be saved yet leaves the cart as it was', async () => {
-  const { cart, order } = await openCart()
-  const tried = ({ items }: POSCart) => ({
-    currentTicketName: 'Window',
-    unansweredSaveIds: [randomUUID()],
-    items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
-  })
-  act(() => cart.setState(tried))
+  const { cart, order, leaveUnanswered } = await openCart()
+  leaveUnanswered()
   order()
   const { items } = cart.getState()
   const settling = settleWhoseOrder(cart, { name: 'Door' }, () => Promise.reject(new Error('A PIN is due')))
@@ -464,13 +470,8 @@ test.each([
   { why: 'it is saved', isSaved: true, left: { quantity: 2 } },
   { why: 'it fails again', isSaved: false, left: { quantity: 3 } },
 ])('goods rung up while an earlier order is saved stay in the cart: $why', async ({ isSaved, left }) => {
-  const { cart, order } = await openCart()
-  const tried = ({ items }: POSCart) => ({
-    currentTicketName: 'Window',
-    unansweredSaveIds: [randomUUID()],
-    items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
-  })
-  act(() => cart.setState(tried))
+  const { cart, order, leaveUnanswered } = await openCart()
+  leaveUnanswered()
   order()
   const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
     const { items } = cart.getState()
@@ -484,22 +485,60 @@ test.each([
   expect(cart.getState().total).toBe(1250.5 * left.quantity)
 })
 
+test('a dish whose options were changed by hand is another line than a plain one that is rung up meanwhile', async () => {
+  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
+  await holdTicket()
+  leaveUnanswered()
+  order()
+  const size = { group_id: 'size', group_name: 'Size', type: 'addon', quantity: 1 } as const
+  const large = { ...size, option_id: 'large', name: 'Large', price: 1000 }
+  act(() => cart.getState().updateItemModifiers(cart.getState().items[1]!.id, [large]))
+  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
+    const { items } = cart.getState()
+    order()
+    order()
+    act(() => takePaidOff(cart, items))
+    return true
+  })
+  await answerAlert('New order')
+  expect(await settling).toBe(true)
+  const { items } = cart.getState()
+  expect(items).toMatchObject([{ totalPrice: 2250.5 }, { quantity: 2, totalPrice: 2501 }])
+  expect(items[0]!.id).not.toBe(items[1]!.id)
+})
+
+test('a ticket that is taken up while an earlier order is saved stays as it is', async () => {
+  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
+  leaveUnanswered()
+  order()
+  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
+    const { items } = cart.getState()
+    await holdTicket()
+    takePaidOff(cart, items)
+    return true
+  })
+  await answerAlert('New order')
+  expect(await settling).toBe(false)
+  expect(cart.getState()).toMatchObject({ currentTicketName: 'Bar 2', total: 300 })
+})
+
 test('an earlier order is not charged while it is being saved for the next customer', async () => {
-  const { cart, order, holdTicket } = await openCart()
+  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
   await holdTicket()
   order()
-  act(() =>
-    cart.setState(({ items }) => ({
-      unansweredSaveIds: [randomUUID()],
-      items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
-    })),
-  )
+  leaveUnanswered()
   order()
   const { whenAsked, release } = holdAnswers('tickets_with_team_info')
   await press(/^Charge/)
   await answerAlert('Next customer')
   await act(whenAsked)
   expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
+  // Nor is it sent off, dropped or changed in place of the next customer's.
+  expect(screen.queryByRole('button', { name: 'Actions' })).toBeNull()
+  await press('Send')
+  await press('Add discount')
+  expect(screen.queryByText('Update ticket')).toBeNull()
+  expect(screen.queryByRole('header', { name: /discount/i })).toBeNull()
   release()
   await screen.findByText('Split amount')
   expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
@@ -611,21 +650,35 @@ test.each([
     told: ['Ticket "Juma" has been saved successfully. This register has no kitchen printer.'],
   },
   {
+    why: 'over a slow line, another register may print',
+    arrange: () => holdAnswers('pos_devices').release,
+    assignedPrinterId: null,
+    told: ['Ticket "Juma" has been saved successfully.'],
+  },
+  {
+    why: 'without a network, no other register hears of the ticket',
+    arrange: () => act(async () => reportNetworkState({ isConnected: false, isInternetReachable: false })),
+    assignedPrinterId: null,
+    told: ['Ticket "Juma" has been saved successfully. This register has no kitchen printer.'],
+  },
+  {
     why: 'its printer was removed',
     assignedPrinterId: 'gone',
     told: ['Ticket "Juma" has been saved successfully.', 'Failed to print ticket "Juma" (Kitchen)'],
   },
 ])('a register without a kitchen printer tells of a failure only where one is missed: $why', async (one) => {
   await openCart()
-  const { assignedPrinterId, told } = one
+  const { assignedPrinterId, told, arrange } = one
   for (const { id } of await ThermalPrinterService.getSavedPrinters())
     await ThermalPrinterService.removePrinter(id)
   for (const { id } of usePrinterProfilesStore.getState().profiles)
     usePrinterProfilesStore.getState().updateProfile(id, { assignedPrinterId })
+  await arrange?.()
   await press('Send')
   await fill('Ticket name', 'Juma')
   await press('Save')
   await waitFor(() => expect(toasts()).toEqual(told))
+  reportNetworkState({ isConnected: true, isInternetReachable: true })
 })
 
 test("a billed ticket is updated with a manager's PIN", async () => {
@@ -753,21 +806,27 @@ test('what is rung up while a ticket is loaded again stays', async () => {
   expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [{ name: 'Pilau' }] })
 })
 
-test('a payment that was asked for over a slow line does not come up over what the cashier went on to', async () => {
-  const { holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  await holdTicket(BILLED)
-  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
-  const reading = jest.spyOn(ticketService, 'findLatestTicket')
-  await press(/^Charge/)
-  await act(whenAsked)
-  expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
-  await press('Actions')
-  await press('Add customer')
-  release()
-  await act(() => reading.mock.results[0]!.value)
-  expect(screen.queryAllByText('Split amount').length).toBe(0)
-})
+test.each([
+  { to: 'a customer', taps: ['Actions', 'Add customer'] },
+  { to: 'a ticket', taps: ['Send'] },
+  { to: 'a discount', taps: ['Add discount'] },
+])(
+  'a payment that was asked for over a slow line does not come up over what the cashier went on to: $to',
+  async ({ taps }) => {
+    const { holdTicket } = await openCart()
+    await act(async () => void (await workAs('cashier')))
+    await holdTicket(BILLED)
+    const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+    const reading = jest.spyOn(ticketService, 'findLatestTicket')
+    await press(/^Charge/)
+    await act(whenAsked)
+    expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
+    for (const name of taps) await press(name)
+    release()
+    await act(() => reading.mock.results[0]!.value)
+    expect(screen.queryAllByText('Split amount').length).toBe(0)
+  },
+)
 
 test('nor is a line charged that another register has moved to another ticket', async () => {
   const { cart, holdTicket } = await openCart()

@@ -7,6 +7,7 @@ import {
   findKitchenPrinting,
   hasKitchenPrinter,
 } from '@/services/domain/printing/kitchen-registers'
+import { mayBeOnline } from '@/services/platform/online'
 import { withTimeLimit } from '@/utils/time'
 
 /** A printer that is well has answered by then. Only the toast waits for it: the cart is free already. */
@@ -28,12 +29,14 @@ export async function tellTicketStored(
   const stored = `Ticket "${name}" has been ${isUpdate ? 'updated' : 'saved'} successfully`
   // Without a kitchen printer nothing has failed: told of it with every order, people overlook the real failures.
   const isLeftToOthers = early?.status === 'failed' && !isPrinting
+  // A register that is asked over a slow line may print all the same. Without a network, none receives the ticket.
+  const isPrintedByNone = isLeftToOthers && (shop ? !shop.printsReceivedTickets : !(await mayBeOnline()))
   // The switches of the departments do not say that they keep dishes from the kitchen.
   const isPartly = isPrinting && KitchenAutoPrinter.leavesOut(ticket.items)
   const note =
     printing && isPartly
       ? ' This register prints only for the departments chosen in its ticket settings.'
-      : isLeftToOthers && !shop?.printsReceivedTickets
+      : isPrintedByNone
         ? ' This register has no kitchen printer.'
         : ''
   onToast?.(`${stored}${early?.status === 'printed' ? sent : ''}.${note}`)

@@ -2,14 +2,22 @@ import { usePOSCart } from '@/hooks/usePOSCart'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
 import { paidAmountOf, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import { toCents } from '@/utils/money'
+
+interface CartDue {
+  paid: number
+  /** What was taken off the cart since a part was paid: the sale goes on as it was begun, and this is collected too. */
+  takenOff: number
+  due: number
+}
 
 /** Of what the cart holds, a part may have been paid before its payment sheet was closed. */
-export function useCartDue(): { paid: number; due: number } {
+export function useCartDue(): CartDue {
   const items = usePOSCart((cart) => cart.items)
   const total = usePOSCart((cart) => cart.total)
-  const paid = useSplitPaymentStore(() => {
-    const split = findSplitOfSale(findSaleId(items))
-    return split ? paidAmountOf(split) : 0
-  })
-  return { paid, due: Math.max(total - paid, 0) }
+  const split = useSplitPaymentStore(() => findSplitOfSale(findSaleId(items)))
+  const paid = split ? paidAmountOf(split) : 0
+  const begunWith = split && paid > 0 ? split.totalAmount : 0
+  const takenOff = Math.max(toCents(begunWith) - toCents(total), 0) / 100
+  return { paid, takenOff, due: Math.max(total + takenOff - paid, 0) }
 }

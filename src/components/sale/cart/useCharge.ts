@@ -167,5 +167,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     const tapped = whenTapsAreIn()
     return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
   }
-  return { isRefused: refusal !== null, isSavingEarlier, handleChargePress, pad }
+  /** For whoever goes on to something else while a ticket is still being read. */
+  const giveUp = () => void begin()
+  return { isRefused: refusal !== null, isSavingEarlier, handleChargePress, giveUp, pad }
 }

@@ -3,7 +3,7 @@ import type { TicketRequest } from '@/services/app/cart-tickets'
 import { TicketActionOverrideRequiredError } from '@/services/app/ticket-action-guard'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
-import { linesBeyond, repriced } from '@/services/domain/cart/cart-line'
+import { joinLines, linesBeyond, repriced } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
@@ -40,17 +40,6 @@ function termsSince(now: SaleTerms, tried: SaleTerms): SaleTerms {
   }
 }
 
-/** A line of the same goods is one line: the cart finds its lines by their ids. */
-function joined(lines: readonly CartLine[], more: readonly CartLine[]): CartLine[] {
-  return [
-    ...lines.map((line) => {
-      const extra = more.find(({ id }) => id === line.id)
-      return extra ? repriced({ ...line, quantity: line.quantity + extra.quantity }) : line
-    }),
-    ...more.filter(({ id }) => !lines.some((line) => line.id === id)),
-  ]
-}
-
 /**
  * What a save without an answer held may be nowhere yet: it is saved where it belongs, and the cart goes on with what was
  * rung up since. False when that fails: the cart is then as it was. What is rung up meanwhile stays either way.
@@ -71,11 +60,13 @@ async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrde
     isSaved = await save({ name: currentTicketName ?? '', tableId: currentTicketTableId })
   } finally {
     // It may also have thrown, to ask for a manager's PIN.
-    if (isSaved) {
-      const { startOverWith, items: addedMeanwhile } = cart.getState()
-      startOverWith(joined(added, addedMeanwhile))
+    const { currentTicketId, items: left, startOverWith } = cart.getState()
+    // Another ticket was taken up meanwhile, in place of all that the cart held.
+    if (currentTicketId && currentTicketId !== held.currentTicketId) isSaved = false
+    else if (isSaved) {
+      startOverWith(joinLines(added, left))
       setContents(cart.getState().items, termsSince(held, tried))
-    } else setContents(joined(items, linesBeyond(cart.getState().items, sent)), held)
+    } else setContents(joinLines(items, linesBeyond(left, sent)), held)
   }
   return isSaved
 }

@@ -125,13 +125,24 @@ export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[
 }
 
 /** A line keeps its id when its options change, so that the id of other options may be taken. */
-function freeIdFor(lines: CartLine[], variationId: string, modifiers?: CartLineModifier[]): string {
-  const id = idOf(variationId, modifiers)
+function freeIdFor(lines: readonly CartLine[], id: string): string {
   const taken = new Set(lines.map((line) => line.id))
   let free = id
   for (let n = 2; taken.has(free); n++) free = `${id}#${n}`
   return free
 }
+
+/** As if the others had been tapped after the lines: the same goods are one line. */
+export const joinLines = (lines: readonly CartLine[], others: readonly CartLine[]): CartLine[] =>
+  others.reduce<CartLine[]>(
+    (all, other) => {
+      const held = findLineFor(all, { id: other.variation_id, price: other.price }, other.modifiers)
+      if (!held) return [...all, { ...other, id: freeIdFor(all, other.id) }]
+      const more = repriced({ ...held, quantity: held.quantity + other.quantity })
+      return all.map((line) => (line === held ? more : line))
+    },
+    [...lines],
+  )
 
 export interface NewLine {
   item: CatalogItem
@@ -149,7 +160,7 @@ export function newLine(
   const department_id = item.department_id ?? undefined
   const department_name = departments.find(({ id }) => id === department_id)?.name
   const line: CartLine = {
-    id: freeIdFor(lines, variation_id, modifiers),
+    id: freeIdFor(lines, idOf(variation_id, modifiers)),
     entryId: randomUUID(),
     saleId: lines.find((held) => held.saleId)?.saleId ?? randomUUID(),
     item_id: item.id,
