@@ -9,6 +9,7 @@ import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { ringUp, stockedLines } from '@test/soda-cart'
 import { pressOnTop } from '@test/top-sheet'
 
+import { CreateCustomerScreen } from '@/components/customers/CreateCustomerScreen'
 import { MenuScreen } from '@/components/navigation/MenuScreen'
 import { LocationService } from '@/services/domain/location-service'
 import { teamService } from '@/services/domain/team-service'
@@ -134,6 +135,43 @@ describe('the switcher', () => {
     expect((await answerAlert('Cancel')).title).toBe('Empty the cart?')
     await isGone('Switching locations')
     expect([currentId(), cart.getState().items.length]).toEqual([shop.locationId, 1])
+  })
+
+  test('asks for what is half entered behind another tab, and waits for what is being saved there', async () => {
+    const menuBesideForm = (
+      <>
+        <MenuScreen />
+        <CreateCustomerScreen presentation="embedded" onClose={jest.fn()} />
+      </>
+    )
+    await renderScreen(menuBesideForm, { size: TABLET })
+    await fill('First Name', 'Zuhura')
+    await fill('Last Name', 'Mrisho')
+    await fill('Email Address', 'zuhura@example.com')
+    const switchTo = async (name: string) => {
+      await press('Switch Location')
+      await press(name)
+    }
+    await switchTo('Harbour')
+    const { message } = await answerAlert('Keep editing')
+    expect(message).toBe('What you have entered under "New customer" will be lost.')
+    await isGone('Switching locations')
+
+    const { whenAsked, release } = holdAnswers('customers')
+    await press('Create customer')
+    await whenAsked()
+    await switchTo('Harbour')
+    expect((await answerAlert()).message).toBe('"New customer" is still being saved.')
+    await isGone('Switching locations')
+    release()
+    expect((await answerAlert()).title).toBe('Success')
+    expect(await shop.read('customers')).toMatchObject([
+      { first_name: 'Zuhura', location_id: shop.locationId },
+    ])
+
+    await switchTo('Harbour')
+    await isGone('Switching locations')
+    expect(currentId()).toBe(harbour)
   })
 
   test('takes no ticket to another location', async () => {

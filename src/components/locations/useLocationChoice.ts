@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 
 import { confirm } from '@/components/ui/confirm'
+import { mayLeaveAllForms } from '@/components/ui/form/OpenForm'
 import { useAuth } from '@/hooks/useAuth'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { requestLocationSwitch } from '@/services/app/location-switch'
@@ -57,5 +58,9 @@ export function useRequestSwitch() {
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
   return async (locationId: string) =>
     (mayComeBack(locationId) || (await askToLeave())) &&
-    requestLocationSwitch({ locationId, holdsTicket, ...(hasLines && { askToEmptyCart }) })
+    requestLocationSwitch({
+      locationId,
+      holdsTicket,
+      mayLeave: async () => (await mayLeaveAllForms()) && (!hasLines || askToEmptyCart()),
+    })
 }

@@ -1,9 +1,11 @@
 import { confirm } from '@/components/ui/confirm'
+import { mayLeaveAllForms } from '@/components/ui/form/OpenForm'
 import { isDeviceOnline } from '@/services/platform/online'
 import { useTeamStore } from '@/store/useTeamStore'
 
 /** A sign-in takes the backend and the owner's password: without either, the register sells nothing more. */
 export async function confirmSignOut(): Promise<boolean> {
+  if (!(await mayLeaveAllForms())) return false
   if (!(await isDeviceOnline())) {
     return confirm({
       title: 'Sign out while offline?',

@@ -28,7 +28,11 @@ function PanelForm({ stored, extra }: ProfilePanelProps & { stored: EditableProf
   const { isDirty } = useFormState({ control: editor.form.control })
   return (
     <Column gap="lg">
-      <OpenForm mayLeave={() => !isDirty || confirm(DISCARD)} />
+      <OpenForm
+        title="Account"
+        isSaving={editor.isSaving}
+        mayLeave={async (question) => !isDirty || confirm({ ...DISCARD, ...question })}
+      />
       <DetailFields editor={editor} />
       <LogoField editor={editor} />
       {extra?.(editor.isSaving)}

@@ -6,6 +6,8 @@ import { answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { signInToShop, workAs } from '@test/shop'
 import * as taxService from '@/services/domain/tax-service'
+import { queryClient } from '@/services/platform/query-client'
+import { queryKeys } from '@/services/platform/query-keys'
 
 import { findProblem, NEW_TAX } from './tax-form'
 import { TaxesScreen } from './TaxesScreen'
@@ -47,6 +49,21 @@ test('over a slow line, what was saved shows before it is read again', async () 
   await press('Deactivate')
   await screen.findByText('No taxes created yet.')
   act(release)
+})
+
+test('what is saved at one location does not show at another, where the list was read before', async () => {
+  const { userId, locationId } = await signInToShop()
+  const elsewhere = queryKeys.taxes.list({ userId, locationId: 'elsewhere' })
+  const theirs = { taxes: [], links: [] }
+  await renderScreen(<TaxesScreen />)
+  queryClient.setQueryData(elsewhere, theirs)
+  await press('Create')
+  await fill('Tax name', 'Levy')
+  await fill('Percentage (%)', '5')
+  await press('Save')
+  await screen.findByText('Additive · All items')
+  expect(queryClient.getQueryData(queryKeys.taxes.list({ userId, locationId }))).not.toEqual(theirs)
+  expect(queryClient.getQueryData(elsewhere)).toEqual(theirs)
 })
 
 test('saved again after a lost answer, a tax is stored once, as last entered', async () => {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
+import { getCurrentLocationId } from '@/services/domain/location-fallback-service'
 import {
   archiveTax,
   createTax,
@@ -36,8 +37,10 @@ export function useTaxes(freshness?: { refetchOnMount: boolean }) {
 async function showSaved<Saved>(saving: Promise<Saved>): Promise<Saved> {
   const saved = await saving
   try {
+    // Other locations' lists stay in the cache.
+    const queryKey = queryKeys.taxes.list({ locationId: getCurrentLocationId() })
     const [taxes, links] = await readTaxCopies()
-    queryClient.setQueriesData({ queryKey: queryKeys.taxes.lists() }, { taxes, links })
+    queryClient.setQueriesData({ queryKey }, { taxes, links })
   } catch (error) {
     console.warn('The taxes are shown once they are read again:', error)
   }

@@ -20,8 +20,8 @@ export interface SwitchRequest {
   locationId: string
   /** The cart holds a ticket of the location that is left. */
   holdsTicket: boolean
-  /** Where the cart has lines: a switch empties it, because they were priced and taxed for this location. */
-  askToEmptyCart?: () => Promise<boolean>
+  /** Asked last. A switch ends every screen, and empties the cart: its lines were priced and taxed for this location. */
+  mayLeave?: () => Promise<boolean>
 }
 
 const nameOf = (location: Location) => placeNameOf(location, useLocationStore.getState().locations)
@@ -42,7 +42,7 @@ function findUnfinishedSale(holdsTicket: boolean): string | null {
 
 /** False when it does not come about: nothing has changed then, and nobody is clocked out. Never throws. */
 export async function requestLocationSwitch(request: SwitchRequest): Promise<boolean> {
-  const { locationId, holdsTicket, askToEmptyCart } = request
+  const { locationId, holdsTicket, mayLeave } = request
   const { currentLocation, isSwitchingLocation, switchLocation } = useLocationStore.getState()
   try {
     assertPosActionAllowed('location.switch')
@@ -52,7 +52,7 @@ export async function requestLocationSwitch(request: SwitchRequest): Promise<boo
       showAlert('Sale in progress', unfinished)
       return false
     }
-    if (askToEmptyCart && !(await askToEmptyCart())) return false
+    if (mayLeave && !(await mayLeave())) return false
     await switchLocation(locationId)
     if (useLocationStore.getState().currentLocation?.id !== locationId) {
       tellNotSwitched('This location is no longer there.')

@@ -82,7 +82,7 @@ export function FormSheet<Values extends FieldValues>({
     return (
       <AboveKeyboard>
         <TakeBack onBack={close} />
-        <OpenForm mayLeave={mayLeave} />
+        <OpenForm title={title} isSaving={isSaving} mayLeave={mayLeave} />
         <ScreenHeader {...header} actions={actions} />
         {body}
         <Footer>{footer}</Footer>

@@ -70,11 +70,11 @@ export function useFormFlow<Values extends FieldValues>(flow: FormFlow<Values>) 
   }
 
   /** Not during a save: its outcome is about to be shown here. */
-  async function mayLeave(): Promise<boolean> {
+  async function mayLeave(question?: Partial<Question>): Promise<boolean> {
     if (step.current !== 'editing') return step.current === 'over'
     if (!(hasChanges ?? isDirty)) return true
     step.current = 'asking'
-    const isAgreed = await confirm({ ...DISCARD, ...discard })
+    const isAgreed = await confirm({ ...DISCARD, ...discard, ...question })
     step.current = 'editing'
     return isAgreed
   }
