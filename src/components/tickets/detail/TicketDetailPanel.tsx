@@ -8,6 +8,7 @@ import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
+import { useWanted } from '@/hooks/useWanted'
 import { showAlert } from '@/services/platform/device/alert'
 import type { PaymentContext } from '@/types/cart'
 import type { TicketWithItems } from '@/types/ticket'
@@ -44,10 +45,16 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
   const [opened, setDialog] = useState<'merge' | 'split' | 'void' | null>(null)
   const dialog = findClosureNotice(ticket) ? null : opened
   const closeDialog = () => setDialog(null)
+  const begin = useWanted()
+  function openDialog(next: typeof opened) {
+    // A payment that is still being prepared would come up over it.
+    begin()
+    setDialog(next)
+  }
 
   const handleVoidTicket = () =>
     canAccessTicket(ticket, viewer)
-      ? setDialog('void')
+      ? openDialog('void')
       : showAlert('Access Denied', "You don't have permission to void this ticket.")
 
   async function mergeIn(sourceId: string) {
@@ -61,7 +68,7 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
         ticket={ticket}
         refusal={refusal}
         handlers={{
-          complete: () => handleCompleteTicket(ticket),
+          complete: () => handleCompleteTicket(ticket, begin()),
           update: changes.handleUpdateTicket,
           bill: () =>
             authorize('bill_print', ticket).then((leave) => leave && handlePrintBillDirect(ticket, leave)),
@@ -69,8 +76,8 @@ export function TicketDetailPanel({ ticket, openTickets, onRefresh, onCollect }:
             authorize('ticket_print', ticket).then(
               (leave) => leave && handlePrintKitchenTicket(ticket, leave),
             ),
-          merge: () => setDialog('merge'),
-          split: () => setDialog('split'),
+          merge: () => openDialog('merge'),
+          split: () => openDialog('split'),
           void: handleVoidTicket,
         }}
       />

@@ -320,6 +320,20 @@ describe('over a slow line, the waiter closes the ticket and rings up the next g
   })
 })
 
+test('a payment that is asked for over a slow line does not come up over what the waiter went on to', async () => {
+  await openWindow()
+  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
+  const reading = jest.spyOn(ticketService, 'findLatestTicket')
+  await press('Complete Ticket')
+  await act(whenAsked)
+  await press('Split')
+  release()
+  await act(() => reading.mock.results[0]!.value)
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  screen.getByText('Move items to a new ticket')
+  expect(screen.queryAllByText('Split amount')).toEqual([])
+})
+
 test("items are added to a billed ticket with a manager's PIN", async () => {
   const { id, manager, cashier, cart, router } = await openWindow({ bill_print_count: 1 })
   await press('Add Items')

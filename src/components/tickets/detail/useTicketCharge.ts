@@ -99,11 +99,11 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     })
   }
 
-  async function charge(listed: TicketWithItems) {
+  async function charge(listed: TicketWithItems, isStillWanted: () => boolean) {
     const ticket = await findChargeable(listed)
     if (!ticket) return
     const amount = await amountDueOf(ticket, cart.getState().getTaxRules())
-    if (!isWanted(ticket)) return
+    if (!isWanted(ticket) || !isStillWanted()) return
     if (!(await mayChargeWhole(ticket)) || !(await mayChargeAsItIs(ticket, listed))) return
     const sale = { id: ticket.id, items: ticket.items, amount }
     if (!findSplitFor(sale) && !(await mayReplaceCart(cart))) return
@@ -115,6 +115,6 @@ export function useTicketCharge(onCollect: (payment: PaymentContext) => void) {
     refusal: ownerCheckoutBlocked
       ? 'Owner checkout is disabled in checkout settings.'
       : !canComplete && "You don't have permission to complete tickets.",
-    handleCompleteTicket: (ticket: TicketWithItems) => charge(ticket).catch(tellFailure),
+    handleCompleteTicket: (...request: Parameters<typeof charge>) => charge(...request).catch(tellFailure),
   }
 }
