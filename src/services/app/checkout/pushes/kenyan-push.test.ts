@@ -191,6 +191,28 @@ test('of two pushes the one that is paid first is the sale, and the other is mon
   ])
 })
 
+test.each([
+  { where: 'at the counter', isBack: true, left: [{ quantity: 1 }] },
+  { where: 'aside, for the next customer', isBack: false, left: [] },
+])(
+  'what was rung up since is still owed when an earlier push pays for a split that is $where',
+  async ({ isBack, left }) => {
+    await pressUnanswered()
+    const [line] = sale.cartItems as [CartLine]
+    split.startEqual(2900, 2, { cartItems: [{ ...line, quantity: 3 }], customerId: 'asha' })
+    const { checkoutSessionId } = useSplitPaymentStore.getState()
+    till.cart.getState().clearCart()
+    if (isBack) split.takeUp(checkoutSessionId)
+    gateway.answers.status = resultOf('0')
+    await checkLeftPushes(till)
+    expect(till.cart.getState()).toMatchObject({
+      items: left,
+      selectedCustomer: isBack ? { id: 'asha' } : null,
+    })
+    expect(alert.mock.calls.at(-1)![1]).toMatch(/Added since then, and still to be paid: 1 × /)
+  },
+)
+
 test('the customer is not asked to pay what is not in stock', async () => {
   sale.cartItems[0]!.quantity = 11
   await expect(press()).rejects.toThrow(/stock/i)

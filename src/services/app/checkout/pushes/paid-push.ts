@@ -113,13 +113,19 @@ function endSaleOf(push: KnownPush, { cart, alert }: Till, { closesSheets = true
   markPushesSurplus(push.saleId, push.part?.splitId, push.key)
   // One that was begun meanwhile: what it has taken is to be given back. Paid to its end, it is a second payment.
   const split = push.part ? undefined : findSplitOfSale(push.saleId)
-  if (split && hasPartLeft(split))
-    useSplitPaymentStore.getState().giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
+  const { checkoutSessionId: atCounter, giveUp } = useSplitPaymentStore.getState()
+  if (split && hasPartLeft(split)) giveUp(undefined, split.checkoutSessionId, PAID_WHOLE)
   function takePaidOff() {
     // After a restart in a split, the sheet is there without the cart.
     if (closesSheets) appEvents.emit('PAID_IN_BACKGROUND', push.saleId)
     const { items, startOverWith } = cart.getState()
-    if (isPushOf(push, findSaleId(items))) startOverWith(linesBeyond(items, push.sale.cartItems))
+    if (isPushOf(push, findSaleId(items))) return startOverWith(linesBeyond(items, push.sale.cartItems))
+    // So has one that was taken up again after another customer.
+    if (items.length > 0 || split?.checkoutSessionId !== atCounter || !split?.ctx) return
+    const { cartItems = [], customerId } = split.ctx
+    startOverWith(linesBeyond(cartItems, push.sale.cartItems))
+    if (customerId && cart.getState().items.length > 0)
+      cart.setState({ selectedCustomer: { id: customerId } })
   }
   askWhoseGoods(cart, alert, takePaidOff, [push])
 }
@@ -136,7 +142,8 @@ async function payWhole(push: KnownPush, till: Till): Promise<void> {
   const sheet = findShownSheet(push)
   const params = paramsOf(push, till, { paymentId: id, reference })
   const { items } = till.cart.getState()
-  const added = isPushOf(push, findSaleId(items)) ? linesBeyond(items, push.sale.cartItems) : []
+  const held = isPushOf(push, findSaleId(items)) ? items : findSplitOfSale(push.saleId)?.ctx?.cartItems
+  const added = linesBeyond(held ?? [], push.sale.cartItems)
   endSaleOf(push, till, { closesSheets: !sheet })
   if (sheet) return sheet.handOver({ id, reference }, params)
   const rest = added.length > 0 ? ` Added since then, and still to be paid: ${await nameSale(added)}.` : ''
