@@ -147,8 +147,8 @@ export interface HeldTicket {
   originalTicketFields: TicketFields | null
   /** Saves of this cart that got no answer: each may have been made. */
   unansweredSaveIds: string[]
-  /** What the last of them held beside its lines. */
-  triedTerms: SaleTerms | null
+  /** What the last of them held: its ticket may be so by now. */
+  tried: (SaleTerms & Pick<CartContents, 'items' | 'discountAmount'>) | null
   /** Its guests were asked to pay, and have not: what is added since may be the next customer's. */
   wasAskedToPay: boolean
 }

@@ -163,6 +163,12 @@ describe('the switcher', () => {
     await switchTo('Harbour')
     expect((await answerAlert()).message).toBe('"New customer" is still being saved.')
     await isGone('Switching locations')
+    const now = Date.now
+    jest.spyOn(Date, 'now').mockImplementation(() => now() + 60_000)
+    await switchTo('Harbour')
+    expect((await answerAlert('Wait')).title).toBe('Go on without waiting?')
+    await isGone('Switching locations')
+    jest.mocked(Date.now).mockRestore()
     release()
     expect((await answerAlert()).title).toBe('Success')
     expect(await shop.read('customers')).toMatchObject([

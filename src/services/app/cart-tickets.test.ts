@@ -410,6 +410,18 @@ describe('a save that was stored without an answer, on a ticket that another reg
     },
   )
 
+  test('tells of nothing added where a dish was taken off', async () => {
+    const id = await saveAndRecall()
+    sale().updateItemQuantity(sale().items[0]!.id, 1)
+    await updateWithoutAnswer()
+    await changeElsewhere(id, { status: 'completed' })
+    await findLatestTicket(id)
+    read = []
+    expect(await updateTicket(cart, table)).not.toBeNull()
+    await reconnect()
+    expect(read).toEqual(['"Table 4" was paid on another register.'])
+  })
+
   test('goes on with what was added since, also as the first one of its ticket', async () => {
     loseNextAnswer()
     expect(await saveAsTicket(cart, table)).toBeNull()

@@ -138,13 +138,14 @@ function noteUnanswered(
   { name: currentTicketName, tableId: currentTicketTableId = null }: TicketRequest,
   changeId: string,
 ) {
-  cart.setState(({ unansweredSaveIds: earlier, items, selectedCustomer, customerNote, discount }) => {
+  cart.setState(({ unansweredSaveIds: earlier, items, discountAmount, ...sale }) => {
+    const { selectedCustomer, customerNote, discount } = sale
     const unansweredSaveIds = [...earlier, changeId]
     return {
       currentTicketName,
       currentTicketTableId,
       unansweredSaveIds,
-      triedTerms: { selectedCustomer, customerNote, discount },
+      tried: { items, discountAmount, selectedCustomer, customerNote, discount },
       items: items.map((line) => ({ ...line, unansweredSaveIds, triedQuantity: line.quantity })),
     }
   })

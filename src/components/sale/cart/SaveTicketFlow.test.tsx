@@ -411,12 +411,13 @@ describe.each([
   { what: 'a new order', save: 'Save' },
   { what: 'a round', save: 'Update' },
 ])('$what that was stored without an answer', ({ save }) => {
-  async function saveUnheard() {
+  async function saveUnheard({ dishes = 1 } = {}) {
     const { cart, order, holdTicket } = await openCart()
     if (save === 'Update') {
       await holdTicket({ ticket_name: 'Window' })
       order()
     }
+    for (let n = 1; n < dishes; n++) order()
     const send = globalThis.fetch
     const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
       const answer = await send(...request)
@@ -452,6 +453,22 @@ describe.each([
     await answerAlert('Same customer')
     await screen.findByText('Split amount')
     expect(alerts()).toEqual([])
+  })
+
+  test('is charged with less when its guests take a dish back', async () => {
+    const { cart } = await saveUnheard({ dishes: 2 })
+    act(() => void cart.getState().updateItemQuantity(cart.getState().items.at(-1)!.id, 1))
+    await press(/^Charge/)
+    await screen.findByText('Split amount')
+    expect(alerts()).toEqual([])
+  })
+
+  test('is not charged with a dish that another register has moved to another ticket since', async () => {
+    await saveUnheard({ dishes: 2 })
+    const lines = shop.client.from('saved_order_items')
+    await lines.update({ quantity: 1, total_price: 1250.5 }).eq('quantity', 2).throwOnError()
+    await press(/^Charge/)
+    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
   })
 })
 
@@ -507,7 +524,7 @@ test('a dish whose options were changed by hand is another line than a plain one
   expect(items[0]!.id).not.toBe(items[1]!.id)
 })
 
-test('a ticket that is taken up while an earlier order is saved stays as it is', async () => {
+test('a ticket that is taken up while an earlier order is saved stays as it is, and what has to make way is named', async () => {
   const { cart, order, holdTicket, leaveUnanswered } = await openCart()
   leaveUnanswered()
   order()
@@ -520,6 +537,7 @@ test('a ticket that is taken up while an earlier order is saved stays as it is',
   await answerAlert('New order')
   expect(await settling).toBe(false)
   expect(cart.getState()).toMatchObject({ currentTicketName: 'Bar 2', total: 300 })
+  expect(alerts()).toMatchObject([{ message: expect.stringContaining('Ring up again: 1 × Pilau.') }])
 })
 
 test('an earlier order is not charged while it is being saved for the next customer', async () => {

@@ -11,7 +11,6 @@ import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
-import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -32,26 +31,16 @@ const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), 
 const findTicketId = ({ currentTicketId, unansweredSaveIds, items }: POSCart): string | null =>
   currentTicketId ?? (unansweredSaveIds.length > 0 ? findSaleId(items) : null)
 
-/** A save without an answer may have stored what the cart held then. More may be in it by now. */
-const isStoredFromHere = (ticket: TicketWithItems, { items, discountAmount, unansweredSaveIds }: POSCart) =>
-  unansweredSaveIds.length > 0 &&
-  toCents(ticket.discount_amount ?? 0) <= toCents(discountAmount) &&
-  ticket.items.every(({ id, quantity }) =>
-    items.some((line) => ticketLineIdOf(ticket.id, line) === id && line.quantity >= quantity),
-  )
-
 /**
  * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
- * another ticket by now, or forget a discount.
+ * another ticket by now, or forget a discount. What a save without an answer has stored is no such change.
  */
 function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
-  const { originalTicketSnapshot, originalTicketFields, items, discountAmount } = cart
+  const { originalTicketSnapshot, originalTicketFields, tried } = cart
   const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
-  return (
-    isOtherSale(loaded, ticket) &&
-    isOtherSale({ items, discount_amount: discountAmount }, ticket) &&
-    !isStoredFromHere(ticket, cart)
-  )
+  const isFor = ({ items, discountAmount }: Pick<POSCart, 'items' | 'discountAmount'>) =>
+    !isOtherSale({ items, discount_amount: discountAmount }, ticket)
+  return isOtherSale(loaded, ticket) && !isFor(cart) && !(tried && isFor(tried))
 }
 
 /**

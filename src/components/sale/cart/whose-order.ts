@@ -46,8 +46,8 @@ function termsSince(now: SaleTerms, tried: SaleTerms): SaleTerms {
  */
 async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrder): Promise<boolean> {
   const held = cart.getState()
-  const { items, setContents, triedTerms, currentTicketName, currentTicketTableId } = held
-  const tried = triedTerms ?? held
+  const { items, setContents, currentTicketName, currentTicketTableId } = held
+  const tried: SaleTerms = held.tried ?? held
   setContents(
     items.flatMap((line) =>
       line.triedQuantity ? repriced({ ...line, quantity: Math.min(line.quantity, line.triedQuantity) }) : [],
@@ -62,8 +62,10 @@ async function saveTriedOrder(cart: CartStore, added: CartLine[], save: SaveOrde
     // It may also have thrown, to ask for a manager's PIN.
     const { currentTicketId, items: left, startOverWith } = cart.getState()
     // Another ticket was taken up meanwhile, in place of all that the cart held.
-    if (currentTicketId && currentTicketId !== held.currentTicketId) isSaved = false
-    else if (isSaved) {
+    if (currentTicketId && currentTicketId !== held.currentTicketId) {
+      isSaved = false
+      showAlert('Not in the cart', `Another ticket was opened meanwhile. Ring up again: ${listOf(added)}.`)
+    } else if (isSaved) {
       startOverWith(joinLines(added, left))
       setContents(cart.getState().items, termsSince(held, tried))
     } else setContents(joinLines(items, linesBeyond(left, sent)), held)

@@ -1,8 +1,11 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 
-import type { Question } from '@/components/ui/confirm'
+import { confirm, type Question } from '@/components/ui/confirm'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { showAlert } from '@/services/platform/device/alert'
+
+/** Longer than a request may take. What is still being saved by then may never end. */
+const LONGEST_SAVE_MS = 30_000
 
 interface OpenFormProps {
   title: string
@@ -16,10 +19,21 @@ const openForms: { isInFront: boolean; mayLeave: (fromAfar?: boolean) => Promise
 /** Drawn by a form beside a list: what would take its place asks `mayLeave` first. */
 export function OpenForm({ title, isSaving, mayLeave }: OpenFormProps) {
   const isInFront = useIsInFront()
+  const savingSince = useRef(0)
+  useEffect(() => void (savingSince.current = Date.now()), [isSaving])
   const ask = useEffectEvent((fromAfar = false) => {
     if (!fromAfar) return mayLeave()
     if (!isSaving) return mayLeave({ message: `What you have entered under "${title}" will be lost.` })
-    showAlert('Please wait', `"${title}" is still being saved.`)
+    const message = `"${title}" is still being saved.`
+    if (Date.now() - savingSince.current > LONGEST_SAVE_MS)
+      return confirm({
+        title: 'Go on without waiting?',
+        message: `${message} What you have entered may be lost.`,
+        confirmText: 'Go on',
+        cancelText: 'Wait',
+        isDestructive: true,
+      })
+    showAlert('Please wait', message)
     return Promise.resolve(false)
   })
   useEffect(() => {

@@ -13,7 +13,7 @@ interface CartCheckpoint extends Omit<
   | 'currentTicketBillPrintCount'
   | 'originalTicketFields'
   | 'unansweredSaveIds'
-  | 'triedTerms'
+  | 'tried'
   | 'wasAskedToPay'
 > {
   userId: string

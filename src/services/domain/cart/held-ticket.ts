@@ -54,7 +54,7 @@ export const noTicket = {
   originalTicketSnapshot: [],
   originalTicketFields: null,
   unansweredSaveIds: [],
-  triedTerms: null,
+  tried: null,
   wasAskedToPay: false,
 } satisfies HeldTicket
 
@@ -95,7 +95,7 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
     discount_amount: Number(ticket.discountAmount ?? 0),
   },
   unansweredSaveIds: [],
-  triedTerms: null,
+  tried: null,
   wasAskedToPay: false,
 })
 

@@ -20,7 +20,7 @@ async function list({ ticket, items }: TicketBundle): Promise<string> {
 }
 
 /** After a change that was made without a network, and a ticket that was closed or merged before it arrived. */
-export async function noticeOfLateLines(answer: TicketAnswer): Promise<TicketNotice> {
+export async function noticeOfLateLines(answer: TicketAnswer, hasAdded: boolean): Promise<TicketNotice> {
   const { ticket, moved_to } = answer
   if (moved_to && ticket.void_reason_code === 'merged')
     return [
@@ -30,7 +30,7 @@ export async function noticeOfLateLines(answer: TicketAnswer): Promise<TicketNot
   const outcome = ticket.status === 'completed' ? 'paid' : 'closed'
   const rest = moved_to
     ? `. What was added here is on a new ticket of the same name: ${await list(moved_to)}.`
-    : ', with what was added here.'
+    : `${hasAdded ? ', with what was added here' : ''}.`
   return [
     titleOf(answer, 'Ticket closed elsewhere'),
     `${nameOf(answer)} was ${outcome} on another register${rest}`,

@@ -65,7 +65,10 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
       // What an earlier try has stored may have been closed with the ticket.
       const isElsewhere = hasMoved(answer) || (earlierIds.length > 0 && isClosedStatus(answer.ticket.status))
       const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
-      return { bundles: bundlesOf(answer), notice: isToTell ? () => noticeOfLateLines(answer) : undefined }
+      const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
+      const hasAdded = items.some((line) => line.quantity > quantityBefore(line.id))
+      const notice = isToTell ? () => noticeOfLateLines(answer, hasAdded) : undefined
+      return { bundles: bundlesOf(answer), notice }
     },
 
     async close({ ticket, items, loaded, paymentId, earlierIds }, id) {
