@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test'
 
 import { openStockedShop } from './stocked-shop'
-import { openCart, openTickets, tap, tapButton, tapItem } from './till'
+import { openCart, openTickets, tap, tapButton, tapItem, waitForRest } from './till'
 
 const pilau = { name: 'Pilau', price: 8000, stock: 10 }
 const juice = { name: 'Juice', price: 3000, stock: 10 }
@@ -161,4 +161,36 @@ test('an order whose save got no answer stays with its table when the next custo
     .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
     .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
   await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3000 }])
+})
+
+test('no toast covers what has become of an order whose save got no answer', async ({ page }) => {
+  const { office, add, read, location_id, openRegister } = await openStockedShop(page, [pilau], 'Restaurant')
+  await add('pos_tables', { name: 'Window', location_id })
+  await openRegister()
+  const saves = /save_ticket_with_items/
+  await page.route(saves, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await send(page, 'Pilau')
+  await tapTab(page, 'Window')
+  await tapButton(page, 'Save')
+  await tapButton(page, 'OK')
+  await tapButton(page.getByRole('dialog', { name: 'New ticket' }), 'Close')
+  await page.unroute(saves)
+  await office
+    .from('saved_orders')
+    .update({ status: 'completed' })
+    .eq('location_id', location_id)
+    .throwOnError()
+
+  await tapButton(page, /^Charge /)
+  const notice = page.getByText('"Window" was paid on another register, with what was added here.')
+  const toast = page.getByText(/^Ticket "Window" has been saved/)
+  await waitForRest(notice)
+  const { y, height } = (await notice.boundingBox())!
+  // On a busy machine it may have gone by then.
+  const tops = await toast.evaluateAll((texts) => texts.map((text) => text.getBoundingClientRect().top))
+  expect(tops.filter((top) => top < y + height)).toEqual([])
+  expect(await read('saved_orders', 'status')).toEqual([{ status: 'completed' }])
 })

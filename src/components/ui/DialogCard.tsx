@@ -38,7 +38,7 @@ export function DialogCard({
 }: DialogCardProps) {
   const palette = usePalette()
   return (
-    <ModalLayer visible={visible} onRequestClose={onBack} label={title}>
+    <ModalLayer visible={visible} onRequestClose={onBack} label={title} toastPlace={styles.toasts}>
       <BlurView intensity={30} tint="dark" style={StyleSheet.absoluteFill} />
       <Backdrop color="rgba(0, 0, 0, 0.65)" onPress={closesAtTap ? onBack : undefined} style={styles.room}>
         <View
@@ -99,6 +99,8 @@ export function DialogButton({ text, look, borderColor, onPress }: DialogButtonP
 }
 
 const styles = StyleSheet.create({
+  // Clear of the card, which may say what has become of the very order that a toast calls saved.
+  toasts: { top: '90%' },
   room: { alignItems: 'center', justifyContent: 'center', padding: 20 },
   card: {
     width: '100%',

@@ -1,5 +1,5 @@
 import { use, useLayoutEffect } from 'react'
-import { Keyboard, Modal, Platform, StyleSheet, type ModalProps } from 'react-native'
+import { Keyboard, Modal, Platform, StyleSheet, type ModalProps, type ViewStyle } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
 import { useBackAction } from '@/hooks/useBackAction'
@@ -13,10 +13,19 @@ interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' 
   label?: string
   /** Android's Back, the browser's, and Escape. Without it they do nothing while the modal is shown. */
   onRequestClose?: () => void
+  /** By default toasts lie in the middle. */
+  toastPlace?: ViewStyle
 }
 
 /** What every modal of the kit is drawn in. */
-export function ModalLayer({ label, visible = true, children, onRequestClose, ...rest }: ModalLayerProps) {
+export function ModalLayer({
+  label,
+  visible = true,
+  children,
+  onRequestClose,
+  toastPlace,
+  ...rest
+}: ModalLayerProps) {
   const hasOverlays = use(HasOverlays)
   const isConcealed = use(Concealed)
   const layer = useLayer(visible && hasOverlays)
@@ -52,7 +61,7 @@ export function ModalLayer({ label, visible = true, children, onRequestClose, ..
         <AboveKeyboard>
           <OwnLayer value={layer}>{children}</OwnLayer>
         </AboveKeyboard>
-        {hasOverlays && <Overlays layer={layer} />}
+        {hasOverlays && <Overlays layer={layer} toastPlace={toastPlace} />}
       </GestureHandlerRootView>
     </Modal>
   )

@@ -1,5 +1,5 @@
 import { createContext, use, useEffect, useId, useRef, type ReactNode } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { StyleSheet, View, type ViewStyle } from 'react-native'
 import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
 
@@ -61,14 +61,14 @@ const Untouchable = ({ children }: { children: ReactNode }) => <View style={styl
  * What lies above everything: toasts, the shield, and the ear for a scanner. A modal is a window of its own that would
  * cover them and take the keys, so the root layout and every modal have a place for them, and the topmost is used.
  */
-export function Overlays({ layer }: { layer?: string }) {
+export function Overlays({ layer, toastPlace }: { layer?: string; toastPlace?: ViewStyle }) {
   const isTopmost = useStore(layers, ({ open }) => open.at(-1) === layer)
   const isScannerHeard = useIsScannerHeard()
   return (
     <>
       {isTopmost && isScannerHeard && <HardwareScans onScan={hearScan} />}
       <SecondTapShield />
-      {isTopmost && <Toaster ToastWrapper={Untouchable} />}
+      {isTopmost && <Toaster ToastWrapper={Untouchable} positionerStyle={toastPlace} />}
     </>
   )
 }

@@ -7,6 +7,7 @@ import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { leaveCart, takeLeftCart } from '@/services/domain/cart/left-cart'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
+import { nameSale } from '@/services/domain/cart/whose-payment'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
@@ -184,6 +185,7 @@ test('a save whose answer was lost makes no second ticket; the next sale makes i
   loseNextAnswer()
   expect(await saveAsTicket(cart, table)).toBeNull()
   expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
+  expect(await nameSale(sale().items)).toBe('Table 4')
   await saveAsTicket(cart, table)
   expect(await shop.read('saved_orders')).toHaveLength(1)
   sale().addItem(milk)

@@ -206,7 +206,8 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
   const noteNoAnswer = () => {
     noteUnanswered(cart, request, ticket.changeId)
-    cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ticketId: ticket.id })) }))
+    const of = { ticketId: ticket.id, ticketName: request.name }
+    cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ...of })) }))
   }
   try {
     const save = isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst

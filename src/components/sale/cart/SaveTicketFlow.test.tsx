@@ -464,11 +464,20 @@ describe.each([
   })
 
   test('is not charged with a dish that another register has moved to another ticket since', async () => {
-    await saveUnheard({ dishes: 2 })
+    const { order } = await saveUnheard({ dishes: 2 })
     const lines = shop.client.from('saved_order_items')
     await lines.update({ quantity: 1, total_price: 1250.5 }).eq('quantity', 2).throwOnError()
     await press(/^Charge/)
-    expect(await answerAlert('Cancel')).toMatchObject({ title: 'Ticket changed' })
+    expect(await answerAlert('Cancel')).toMatchObject({
+      title: 'Ticket changed',
+      message: expect.stringMatching(/Changes made here are lost by that\.$/),
+    })
+    order()
+    await press(/^Charge/)
+    await answerAlert('Same customer')
+    expect(await answerAlert('Reload')).toMatchObject({
+      message: expect.stringContaining('Then ring up again: 1 × Pilau.'),
+    })
   })
 })
 

@@ -10,6 +10,7 @@ import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
+import { linesBeyond } from '@/services/domain/cart/cart-line'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
@@ -23,7 +24,7 @@ import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { whenTapsAreIn } from '../late-taps'
 import { useStoreTicket } from './useStoreTicket'
-import { settleNextCustomer } from './whose-order'
+import { listOf, settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
@@ -96,11 +97,13 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (isAsked) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
-    const { items } = cart.getState()
+    const { items, tried } = cart.getState()
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
+    const added = tried ? linesBeyond(items, tried.items) : addedLinesOf(items)
+    const lost = added.length > 0 ? ` Then ring up again: ${listOf(added)}.` : ''
     showAlert(
       'Ticket changed',
-      'This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.',
+      `This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.${lost}`,
       [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Charge anyway', style: 'destructive', onPress: () => isStillDue() && charge() },

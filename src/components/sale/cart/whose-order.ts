@@ -11,7 +11,7 @@ import { paidAmountOf } from '@/store/useSplitPaymentStore'
 import type { CartLine, SaleTerms } from '@/types/cart'
 import { isEqualJson } from '@/utils/is-equal-json'
 
-const listOf = (lines: readonly CartLine[]) =>
+export const listOf = (lines: readonly CartLine[]) =>
   lines.map(({ quantity, name }) => `${quantity} × ${name}`).join(', ')
 
 /** Without tables, the name says who sits where. */
