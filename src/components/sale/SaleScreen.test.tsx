@@ -357,9 +357,11 @@ test('what is no code stays and narrows the library', async () => {
 
 test('the next person at the register does not find the search of the last one', async () => {
   await openRegister(PHONE)
-  enter('cola')
   const takeOver = (member: TeamMember | null) =>
     act(async () => void useTeamStore.setState({ currentTeamMember: member }))
+  enter('cola')
+  await takeOver({ id: randomUUID() } as TeamMember)
+  expect(searchField()).toHaveDisplayValue('cola')
   await takeOver({ id: randomUUID() } as TeamMember)
   expect(searchField()).toHaveDisplayValue('')
   await takeOver(null)

@@ -7,7 +7,6 @@ import { useIsTopmost } from '@/components/ui/layers'
 import { takeScan, useScanIntake } from '@/components/ui/scans'
 import { SuccessToast } from '@/components/ui/SuccessToast'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { useFreshState } from '@/hooks/useFreshState'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { useStartupTransition } from '@/hooks/shell/useStartupTransition'
 import { useNetwork } from '@/services/platform/network-handler'
@@ -38,9 +37,10 @@ export function Pos({ onReady }: { onReady?: () => void }) {
   const isInFront = useIsInFront()
   const isTopmost = useIsTopmost()
   const { viewMode, isViewModeLoaded, toggleViewMode } = useViewMode(isTablet)
+  const [searchText, setSearchText] = useState('')
+  const operatorId = useCurrentTeamMember()?.id
   // The next person at the register looks for something else.
-  const [searchText, changeSearch] = useFreshState(useCurrentTeamMember()?.id, '')
-  const setSearchText = (text: string) => changeSearch(() => text)
+  useEffect(() => (operatorId ? () => setSearchText('') : undefined), [operatorId])
   const [isLibraryReady, setLibraryReady] = useState(false)
   const [toast, setToast] = useState({ message: '', count: 0 })
   const showToast = (message: string) => setToast(({ count }) => ({ message, count: count + 1 }))
