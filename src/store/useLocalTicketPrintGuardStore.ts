@@ -19,18 +19,6 @@ export const addedUnits = (
     }),
   )
 
-/** A save, and those before it that may not have arrived. */
-interface SaveIdentity {
-  changeId?: string
-  earlierIds?: readonly string[]
-}
-
-interface LocalUnits {
-  /** Those that have not come back yet. */
-  left: AddedUnits
-  lastSave?: { changeId?: string; added: AddedUnits }
-}
-
 interface ArrivedLine {
   id: string
   /** Of the line that this is a part of. */
@@ -42,9 +30,9 @@ interface LocalTicketPrintGuard {
   /** When each ticket was last saved here, in epoch ms. */
   localTicketMap: Record<string, number>
   /** What was added to it here: the rest is from other registers. */
-  localUnits: Record<string, LocalUnits>
+  localUnits: Record<string, AddedUnits>
   /** Nothing is added by a split. */
-  addLocalTicketId: (ticketId: string, added?: AddedUnits, save?: SaveIdentity) => void
+  addLocalTicketId: (ticketId: string, added?: AddedUnits) => void
   isLocalTicketId: (ticketId: string) => boolean
   /** For every reader. */
   consumeLocalTicketId: (ticketId: string) => void
@@ -65,17 +53,11 @@ export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((se
   return {
     localTicketMap: {},
     localUnits: {},
-    addLocalTicketId(ticketId, added = {}, { changeId, earlierIds = [] } = {}) {
+    addLocalTicketId(ticketId, added = {}) {
       const { localTicketMap, localUnits } = get()
-      const known = isRecent(localTicketMap[ticketId]) ? localUnits[ticketId] : undefined
-      const { left, lastSave } = known ?? { left: {} }
-      // A second try adds what the first one did, and maybe more.
-      const counted = lastSave?.changeId && earlierIds.includes(lastSave.changeId) ? lastSave.added : {}
-      const sums = Object.entries(added).map(([id, count]) => [
-        id,
-        Math.max(0, (left[id] ?? 0) + count - (counted[id] ?? 0)),
-      ])
-      const units = { left: { ...left, ...Object.fromEntries(sums) }, lastSave: { changeId, added } }
+      const left = (isRecent(localTicketMap[ticketId]) && localUnits[ticketId]) || {}
+      const sums = Object.entries(added).map(([id, count]) => [id, (left[id] ?? 0) + count])
+      const units = { ...left, ...Object.fromEntries(sums) }
       set({
         localTicketMap: { ...localTicketMap, [ticketId]: Date.now() },
         localUnits: { ...localUnits, [ticketId]: units },
@@ -84,7 +66,7 @@ export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((se
     takeOwnUnits(lines) {
       const { isLocalTicketId, localUnits } = get()
       const recent = Object.entries(localUnits).flatMap(([ticketId, units]) =>
-        isLocalTicketId(ticketId) ? [{ ticketId, units, left: { ...units.left } }] : [],
+        isLocalTicketId(ticketId) ? [{ ticketId, left: { ...units } }] : [],
       )
       const others = lines.flatMap((line) => {
         let { quantity } = line
@@ -96,7 +78,7 @@ export const useLocalTicketPrintGuardStore = create<LocalTicketPrintGuard>()((se
           }
         return quantity > 0 ? [{ ...line, quantity }] : []
       })
-      const changed = recent.map(({ ticketId, units, left }) => [ticketId, { ...units, left }])
+      const changed = recent.map(({ ticketId, left }) => [ticketId, left])
       set({ localUnits: { ...localUnits, ...Object.fromEntries(changed) } })
       return others
     },

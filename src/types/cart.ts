@@ -98,10 +98,6 @@ export interface CartLine {
   ticketLine?: TicketLineSnapshot
   /** Lines of the ticket that were taken off the cart since it was loaded: the sale takes them off the ticket too. */
   takenOff?: TicketLineSnapshot[]
-  /** Saves of its ticket that got no answer: what they have stored is paid with it. */
-  unansweredSaveIds?: string[]
-  /** How many of it the last of those held: more was rung up since. */
-  triedQuantity?: number
   /** Of the one time that it was rung up: its `id` is the same in every sale of the item. */
   entryId?: string
   /** Of the sale that it was rung up for. All lines have the same until the cart is emptied. */
@@ -127,13 +123,6 @@ export interface TicketLineSnapshot {
   note?: string
 }
 
-/** What holds for a sale as a whole. */
-export interface SaleTerms {
-  selectedCustomer: AttachedCustomer | null
-  customerNote: string
-  discount: CartDiscount | null
-}
-
 /** The open ticket that the cart holds; none for a plain sale. */
 export interface HeldTicket {
   currentTicketId: string | null
@@ -145,10 +134,6 @@ export interface HeldTicket {
   originalTicketSnapshot: TicketLineSnapshot[]
   /** The ticket's own fields as they were loaded: an update leaves alone what was not changed here. */
   originalTicketFields: TicketFields | null
-  /** Saves of this cart that got no answer: each may have been made. */
-  unansweredSaveIds: string[]
-  /** What the last of them held: its ticket may be so by now. */
-  tried: (SaleTerms & Pick<CartContents, 'items' | 'discountAmount'>) | null
   /** Its guests were asked to pay, and have not: what is added since may be the next customer's. */
   wasAskedToPay: boolean
 }

@@ -127,10 +127,8 @@ export interface TicketSaveInput {
   items: readonly TicketLineInput[]
   /** What the ticket was when it was taken up: only what differs is changed. Left out, it is what this device knows. */
   loaded?: LoadedTicket
-  /** Of this save; the same when it is tried again. */
+  /** Of this save; the same when it is sent again. */
   changeId?: string
-  /** Saves before it that got no answer: each may have been made. */
-  earlierIds?: readonly string[]
 }
 
 /** A ticket as a register has taken it up. Of its own fields those that a save may change; a new one has none yet. */

@@ -1,13 +1,12 @@
-import { failNext, goOffline, goOnline } from '@test/owner-session'
+import { goOffline, goOnline } from '@test/owner-session'
 import { holdAnswers } from '@test/held-answers'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
-import { changeElsewhere, loseNextAnswer, readBackendTicket } from '@test/ticket-shop'
+import { changeElsewhere, readBackendTicket } from '@test/ticket-shop'
 
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
 import { leaveCart, takeLeftCart } from '@/services/domain/cart/left-cart'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
-import { nameSale } from '@/services/domain/cart/whose-payment'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
@@ -16,7 +15,6 @@ import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/
 import { endPage, whenPageEnds } from '@/services/platform/page-end'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
-import { supabase } from '@/services/platform/supabase'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import { usePosRuntimePolicyStore } from '@/store/usePosRuntimePolicyStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
@@ -94,18 +92,6 @@ async function saveAndRecall(notes?: string) {
   return id
 }
 
-/** The backend stores the update, but its answer is lost. */
-async function updateWithoutAnswer() {
-  const send = globalThis.fetch
-  const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-    const answer = await send(...request)
-    if (!String(request[0]).includes('save_ticket_with_items')) return answer
-    throw new TypeError('Network request failed')
-  })
-  expect(await updateTicket(cart, table)).toBeNull()
-  lost.mockRestore()
-}
-
 const networks = [
   { network: 'online', cut: () => undefined },
   { network: 'offline', cut: goOffline },
@@ -181,18 +167,6 @@ test.each(networks)(
   },
 )
 
-test('a save whose answer was lost makes no second ticket; the next sale makes its own', async () => {
-  loseNextAnswer()
-  expect(await saveAsTicket(cart, table)).toBeNull()
-  expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
-  expect(await nameSale(sale().items)).toBe('Table 4')
-  await saveAsTicket(cart, table)
-  expect(await shop.read('saved_orders')).toHaveLength(1)
-  sale().addItem(milk)
-  await saveAsTicket(cart, table)
-  expect(await shop.read('saved_orders')).toHaveLength(2)
-})
-
 test.each([
   { why: 'more of the same guests', begin: () => undefined },
   { why: 'the next order', begin: () => sale().clearCart() },
@@ -207,47 +181,18 @@ test.each([
   expect(sale().items).toMatchObject([{ name: 'Milk', quantity: 1 }])
 })
 
-test('over a dead line, the first order is refused within 8 seconds', async () => {
+test('over a dead line, an order is kept within 8 seconds, and is there once', async () => {
   const { whenAsked, release } = holdAnswers('rpc/save_ticket_with_items')
   const saving = saveAsTicket(cart, table)
   await whenAsked()
   const askedAt = Date.now()
-  expect(await saving).toBeNull()
+  expect(await saving).not.toBeNull()
   expect(Date.now() - askedAt).toBeLessThan(15_000)
-  expect(told()).toEqual(['Save Failed: No connection. Check your network and try again.'])
-  expect(await saveAsTicket(cart, table)).not.toBeNull()
+  expect(told()).toEqual([])
   release()
   await reconnect()
   expect(await shop.read('saved_orders')).toHaveLength(1)
 })
-
-const cutLine = () =>
-  void jest.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Network request failed'))
-const payElsewhere = async () => {
-  const [ticket] = await shop.read('saved_orders')
-  await changeElsewhere(ticket!.id, { status: 'completed' })
-}
-
-test.each([
-  { why: 'never arrived', fail: cutLine, meanwhile: () => undefined, status: 'active' },
-  { why: 'was paid elsewhere', fail: loseNextAnswer, meanwhile: payElsewhere, status: 'completed' },
-])(
-  'over a dead line the second try keeps the ticket; the first $why',
-  async ({ fail, meanwhile, status }) => {
-    fail()
-    expect(await saveAsTicket(cart, table)).toBeNull()
-    await meanwhile()
-    const { ticket } = (await saveAsTicket(cart, table))!
-
-    await reconnect()
-    expect(await shop.read('saved_orders')).toHaveLength(1)
-    expect(await readBackendTicket(ticket.id)).toMatchObject({
-      status,
-      total_amount: 2000,
-      items: [{ quantity: 2 }],
-    })
-  },
-)
 
 test.each([
   { why: 'a lower price', agree: (id: string) => sale().updateItemPrice(id, 700), each: 900 },
@@ -351,97 +296,6 @@ test('a round for a ticket that was paid meanwhile goes on as a new one', async 
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed', items: [{ quantity: 2 }] })
 })
 
-describe('a save that was stored without an answer, on a ticket that another register closes then', () => {
-  const fates = [
-    {
-      fate: 'merged',
-      async close(id: string) {
-        const other = createCart()
-        other.getState().addItem(burger)
-        const targetId = (await saveAsTicket(other, { name: 'Terrace 6' }))!.ticket.id
-        await supabase.rpc('merge_tickets', { p_target_id: targetId, p_source_id: id }).throwOnError()
-      },
-      burgers: 3,
-      says: 'merged into "Terrace 6" on another register. What was changed here is there.',
-    },
-    {
-      fate: 'paid',
-      close: (id: string) => changeElsewhere(id, { status: 'completed' }),
-      burgers: 2,
-      says: 'paid on another register, with what was added here.',
-    },
-    {
-      fate: 'voided',
-      close: (id: string) => changeElsewhere(id, { status: 'voided' }),
-      burgers: 2,
-      says: 'closed on another register, with what was added here.',
-    },
-  ]
-
-  /** A careless waiter keeps whatever is offered. */
-  let stopAnswering: () => void
-  let read: string[]
-  beforeEach(() => {
-    read = []
-    stopAnswering = alertQueue.subscribe(({ alerts: [alert] }) => {
-      if (!alert) return
-      read.push(alert.message ?? '')
-      answerAlert(alert.id, alert.buttons.at(-1)!)
-    })
-  })
-  afterEach(() => stopAnswering())
-
-  test.each(fates.flatMap((fate) => networks.map((network) => ({ ...fate, ...network }))))(
-    'is not made twice once that one is $fate, $network',
-    async ({ close, cut, burgers, says }) => {
-      const id = await saveAndRecall()
-      sale().addItem(milk)
-      await updateWithoutAnswer()
-      await close(id)
-      await findLatestTicket(id)
-      read = []
-      await cut()
-      expect(await updateTicket(cart, table)).not.toBeNull()
-      expect(sale().items).toEqual([])
-      await reconnect()
-      const stored = await shop.read('saved_order_items')
-      const countOf = ({ id: itemId }: CatalogItem) =>
-        stored.filter((line) => line.item_id === itemId).reduce((sum, line) => sum + Number(line.quantity), 0)
-      expect([countOf(burger), countOf(milk)]).toEqual([burgers, 1])
-      expect(read).toEqual([`"Table 4" was ${says}`])
-    },
-  )
-
-  test('tells of nothing added where a dish was taken off', async () => {
-    const id = await saveAndRecall()
-    sale().updateItemQuantity(sale().items[0]!.id, 1)
-    await updateWithoutAnswer()
-    await changeElsewhere(id, { status: 'completed' })
-    await findLatestTicket(id)
-    read = []
-    expect(await updateTicket(cart, table)).not.toBeNull()
-    await reconnect()
-    expect(read).toEqual(['"Table 4" was paid on another register.'])
-  })
-
-  test('goes on with what was added since, also as the first one of its ticket', async () => {
-    loseNextAnswer()
-    expect(await saveAsTicket(cart, table)).toBeNull()
-    const [{ id }] = await shop.read('saved_orders')
-    await changeElsewhere(id, { status: 'completed' })
-    await findLatestTicket(id)
-    sale().addItem(milk)
-    expect(await saveAsTicket(cart, table)).not.toBeNull()
-    await reconnect()
-    const [open, ...others] = await shop.read('saved_orders', { status: 'active' })
-    expect(others).toEqual([])
-    expect(await readBackendTicket(open.id)).toMatchObject({
-      ticket_name: 'Table 4',
-      items: [{ item_id: milk.id, quantity: 1 }],
-    })
-  })
-})
-
 test.each(networks)(
   '$network: a round leaves the discount that was given elsewhere since the ticket was taken up',
   async ({ cut }) => {
@@ -510,11 +364,6 @@ test('who may take nothing off a ticket may take back what was rung up by mistak
   expect(sale().updateItemQuantity(kept!.id, 0)).toBe(false)
   expect(told()).toEqual([expect.stringMatching(/does not allow removing items from an existing ticket/)])
   expect(sale().items).toEqual([kept])
-
-  // After a save without an answer, the same dish may be on the ticket.
-  sale().addItem(milk)
-  await updateWithoutAnswer()
-  expect(sale().updateItemQuantity(mistake!.id, 0)).toBe(false)
 })
 
 test('leave to add items that was given before the bill does not spare the PIN; a manager’s does', async () => {
@@ -611,48 +460,6 @@ describe('paying', () => {
     await pay({ pending: 'split' }, items)
     expect(await openIds()).toEqual([id])
     expect(sale().items).toHaveLength(2)
-  })
-
-  test('closes the ticket that a save has made though its answer was lost', async () => {
-    loseNextAnswer()
-    await saveAsTicket(cart, table)
-    const [{ id }] = await shop.read('saved_orders')
-    sale().updateItemQuantity(sale().items[0]!.id, 3)
-    await pay({ amount: '3000' })
-    await completed(id)
-  })
-
-  test('leaves open what others have added to a ticket whose answer was lost', async () => {
-    loseNextAnswer()
-    await saveAsTicket(cart, table)
-    const [{ id }] = await shop.read('saved_orders')
-    const other = createCart()
-    await other.getState().recallOrder(id)
-    other.getState().addItem(milk)
-    await updateTicket(other, table)
-    await pay()
-    await completed(id)
-    expect(await shop.read('saved_orders', { status: 'active' })).toMatchObject([{ total_amount: 1000 }])
-  })
-
-  test('closes the round that an update has stored though its answer was lost', async () => {
-    const id = await saveAndRecall()
-    sale().addItem(milk)
-    await updateWithoutAnswer()
-    expect((await readBackendTicket(id)).items).toHaveLength(2)
-    await pay({ amount: '3000' })
-    await completed(id)
-    expect(await openIds()).toEqual([])
-    expect(await shop.read('saved_orders', { status: 'active' })).toEqual([])
-  })
-
-  test('after a save that never arrived leaves no ticket, and nothing that waits', async () => {
-    await failNext(shop.userId, 'POST', 'rpc/save_ticket_with_items', 'drop')
-    expect(await saveAsTicket(cart, table)).toBeNull()
-    await pay()
-    await reconnect()
-    expect(await shop.read('saved_orders')).toEqual([])
-    await until(async () => (await shop.read('payments')).length === 1)
   })
 
   test.each([

@@ -17,9 +17,6 @@ import { makeTicketCode, ticketNameOf } from '@/services/domain/ticket-service/t
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
-import { mayBeOnline } from '@/services/platform/online'
-import { whenPageEnds } from '@/services/platform/page-end'
-import { isRefusal } from '@/services/platform/push-pending'
 import { useAuthStore } from '@/store/useAuthStore'
 import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -123,44 +120,6 @@ function linesOf({ items, originalTicketSnapshot: saved }: POSCart, ticketId: st
   })
 }
 
-/** What goes along with a save, so that neither it nor one before it is made twice. */
-const identityOf = ({ unansweredSaveIds }: POSCart) => ({
-  changeId: randomUUID(),
-  earlierIds: unansweredSaveIds,
-})
-
-/**
- * Without an answer the save may have been made: the next one works on from there, and until then the cart says whose
- * order it holds.
- */
-function noteUnanswered(
-  cart: CartStore,
-  { name: currentTicketName, tableId: currentTicketTableId = null }: TicketRequest,
-  changeId: string,
-) {
-  cart.setState(({ unansweredSaveIds: earlier, items, discountAmount, ...sale }) => {
-    const { selectedCustomer, customerNote, discount } = sale
-    const unansweredSaveIds = [...earlier, changeId]
-    return {
-      currentTicketName,
-      currentTicketTableId,
-      unansweredSaveIds,
-      tried: { items, discountAmount, selectedCustomer, customerNote, discount },
-      items: items.map((line) => ({ ...line, unansweredSaveIds, triedQuantity: line.quantity })),
-    }
-  })
-}
-
-/** A browser's page may go before the answer comes. */
-async function answerOf<Saving extends Promise<unknown>>(saving: Saving, noteNoAnswer: () => void) {
-  const stop = whenPageEnds(noteNoAnswer)
-  try {
-    return await saving
-  } finally {
-    stop()
-  }
-}
-
 const kitchenMetaOf = ({ id, ticketCode, ticketName }: TicketSaveInput) => ({
   ticketId: id,
   ticketCode,
@@ -196,26 +155,16 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
     items: linesOf(sale, fields.id),
     createdAt: backendNow().toISOString(),
     loaded: { fields: null, items: [] },
-    ...identityOf(sale),
+    changeId: randomUUID(),
   }
   // Before the write: the backend's feed may be quicker than its answer.
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items), ticket)
-  // The device may take a minute to find out that a line is dead: guests wait for it once, not at every try.
-  const isForBackend = sale.unansweredSaveIds.length === 0 && (await mayBeOnline())
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
-  // Without an answer the ticket may have been made. Should the cart be charged instead, its sale closes it.
-  const noteNoAnswer = () => {
-    noteUnanswered(cart, request, ticket.changeId)
-    const of = { ticketId: ticket.id, ticketName: request.name }
-    cart.setState(({ items }) => ({ items: items.map((line) => ({ ...line, ...of })) }))
-  }
   try {
-    const save = isForBackend ? ticketService.saveTicketOnline : ticketService.saveTicketLocalFirst
-    await answerOf(save(ticket), noteNoAnswer)
+    await ticketService.storeTicket(ticket)
   } catch (error) {
     console.error('Error saving ticket:', error)
-    if (isRefusal(error)) movePushesBack()
-    else noteNoAnswer()
+    movePushesBack()
     return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
@@ -298,8 +247,6 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
   if (sale.items.length === 0) return refuse('Cannot Update', 'Cart is empty.')
   if (isPartPaid(sale)) return refuse('Cannot Update', PART_PAID)
 
-  const identity = identityOf(sale)
-  const noteNoAnswer = () => noteUnanswered(cart, request, identity.changeId)
   let movePushesBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale
   const loaded = originalTicketSnapshot.length > 0 && {
@@ -321,19 +268,13 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       actionAuthorizationId,
       items: linesOf(sale, id),
       ...loaded,
-      ...identity,
+      changeId: randomUUID(),
     }
-    const isForBackend =
-      sale.unansweredSaveIds.length === 0 &&
-      (await mayBeOnline()) &&
-      !(await ticketService.hasPendingLocalTicket(id))
-    const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
-    addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot), identity)
+    useLocalTicketPrintGuardStore
+      .getState()
+      .addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot))
     movePushesBack = movePushesToTicket(sale.items, id)
-    const save = isForBackend ? ticketService.updateTicketOnline : ticketService.updateTicketLocalFirst
-    const stored = await answerOf(save(ticket), noteNoAnswer)
-
-    const answer = typeof stored === 'string' ? null : stored
+    const answer = await ticketService.storeTicketUpdate(ticket)
     if (answer?.moved_to) tellMerged(answer.moved_to)
     if (actionAuthorizationId) {
       consumeAddItemsAuthorization(id)
@@ -351,14 +292,13 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
   } catch (error) {
     if (error instanceof TicketActionOverrideRequiredError) throw error
-    if (isRefusal(error)) movePushesBack?.()
+    movePushesBack?.()
     console.error('Error updating ticket:', error)
     const closed = /^Ticket is already (\w+)/.exec(messageOf(error))?.[1]
     if (closed) {
       const isKept = await offerNewOrder(cart, closed === 'voided' ? 'voided' : 'paid')
       return isKept ? saveNew(cart, request) : null
     }
-    if (!isRefusal(error)) noteNoAnswer()
     return refuse('Update Failed', reasonOf(error, 'Could not update the ticket.'))
   }
 }

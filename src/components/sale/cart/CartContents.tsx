@@ -31,7 +31,6 @@ export function CartContents({
   onCharge,
 }: CartContentsProps) {
   const hasLines = usePOSCart((cart) => cart.items.length > 0)
-  // Not in its button, which goes while an earlier order leaves the cart before the charge.
   const charge = useCharge(onCharge)
   /** The payment would come up over what is opened. */
   const instead =
@@ -42,14 +41,14 @@ export function CartContents({
     }
   return (
     <>
-      <CartHeader onClose={onClose} onActions={charge.isSavingEarlier ? undefined : instead(onActions)} />
+      <CartHeader onClose={onClose} onActions={instead(onActions)} />
       {!hasLines && (
         <View style={styles.bar}>
           <UnfinishedSale />
         </View>
       )}
       {hasLines && (
-        <View style={[styles.sale, charge.isSavingEarlier && styles.frozen]}>
+        <View style={styles.sale}>
           <AttachedCustomer />
           <View style={styles.lines}>
             <CartLines onEdit={instead(onEdit)} />
@@ -67,8 +66,6 @@ export function CartContents({
 
 const styles = StyleSheet.create({
   sale: { flex: 1 },
-  // An earlier customer's order, while it is being saved: whatever is meant for the next one would change it.
-  frozen: { opacity: 0.5, pointerEvents: 'none' },
   lines: { flex: 1 },
   bar: { flexDirection: 'row', gap: 12, paddingTop: 8, paddingBottom: 12, paddingHorizontal: 16 },
 })

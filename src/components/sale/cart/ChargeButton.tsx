@@ -8,12 +8,7 @@ import { useCartDue } from './useCartDue'
 import type { useCharge } from './useCharge'
 
 /** Dimmed for those who may not charge: a press tells them why. */
-export function ChargeButton({
-  isRefused,
-  isSavingEarlier,
-  handleChargePress,
-  pad,
-}: ReturnType<typeof useCharge>) {
+export function ChargeButton({ isRefused, handleChargePress, pad }: ReturnType<typeof useCharge>) {
   const formatMoney = useCurrencyFormatter()
   const { due } = useCartDue()
   return (
@@ -22,7 +17,6 @@ export function ChargeButton({
         fill
         height={56}
         label={`Charge ${formatMoney(due)}`}
-        loading={isSavingEarlier}
         onPress={handleChargePress}
         style={isRefused && styles.refused}
       />

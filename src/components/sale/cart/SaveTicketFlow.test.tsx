@@ -1,5 +1,4 @@
 import { act, screen, waitFor } from '@testing-library/react-native'
-import { randomUUID } from 'node:crypto'
 import type { ReactElement } from 'react'
 
 import { anItem, aVariation } from '@test/catalog'
@@ -10,12 +9,10 @@ import { fill, press, renderScreen, TABLET } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 
-import { takePaidOff } from '@/services/app/checkout/end-sale'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { showToast } from '@/services/domain/app-functions'
 import { ticketService } from '@/services/domain/ticket-service'
 import { reportNetworkState } from '@/services/platform/device/network-state.node'
-import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
@@ -23,12 +20,9 @@ import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
-import type { CartCustomer } from '@/types/cart'
-
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 
 import { CartSidePanel } from './CartSidePanel'
-import { settleWhoseOrder } from './whose-order'
 
 let shop: Shop
 
@@ -52,16 +46,6 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
   const order = () => act(() => void cart.getState().addItem(pilau))
   order()
 
-  /** What the cart holds has been sent to a ticket, and no answer came. */
-  const leaveUnanswered = () =>
-    act(() =>
-      cart.setState(({ items }) => ({
-        currentTicketName: 'Window',
-        unansweredSaveIds: [randomUUID()],
-        items: items.map((line) => ({ ...line, triedQuantity: line.quantity })),
-      })),
-    )
-
   /** A ticket, which the cart takes up, with one line of dishes at 300 each. `addRound` orders the same elsewhere. */
   async function holdTicket(
     ticket: object = {},
@@ -74,7 +58,7 @@ async function openCart(business_type = 'Restaurant', receiver?: ReactElement) {
     await act(() => cart.getState().recallOrder(saved_order_id))
     return { id: saved_order_id, lineId, addRound }
   }
-  return { cart, here, order, holdTicket, leaveUnanswered }
+  return { cart, here, order, holdTicket }
 }
 
 const BILLED = { bill_print_count: 1 }
@@ -281,294 +265,18 @@ describe('a ticket whose payment sheet was closed is still in the cart', () => {
   })
 })
 
-test.each([
-  { what: 'a new order', save: 'Save', told: 'saved' },
-  { what: 'a ticket that is moved', save: 'Update', told: 'updated' },
-])('$what whose save got no answer keeps its name and its table', async ({ save, told }) => {
-  const { cart, here } = await openCart()
-  const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
-  if (save === 'Update') {
-    const id = await shop.add('saved_orders', { ...here, ticket_name: 'Asha' })
-    const round = { saved_order_id: id, quantity: 1, price_per_unit: 300, total_price: 300 }
-    await shop.add('saved_order_items', round)
-    await act(() => cart.getState().recallOrder(id))
-  }
-  const send = globalThis.fetch
-  const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-    const answer = await send(...request)
-    if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
-    return answer
-  })
-  await press('Send')
-  await press('Window', 'tab')
-  await press(save)
-  expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
-  lost.mockRestore()
-  // The tables as they are now.
-  await shop.add('pos_tables', { ...here, name: 'Door' })
-  await act(() => queryClient.refetchQueries())
-  await screen.findByRole('tab', { name: 'Door' })
-  expect(screen.getByRole('tab', { name: 'Window' })).toBeSelected()
-  await press('Close')
-  screen.getByText('Window (1)')
-
-  await press('Send')
-  expect(await screen.findByRole('tab', { name: 'Window' })).toBeSelected()
-  await press(save)
-  await screen.findByText(new RegExp(`^Ticket "Window" has been ${told} successfully`))
-  expect(await shop.read('saved_orders')).toMatchObject([{ ticket_name: 'Window', table_id }])
-})
-
-describe.each([
-  { what: 'a new order', save: 'Save' },
-  { what: 'a round', save: 'Update' },
-])("the next table's dishes do not take along $what whose save got no answer", ({ save }) => {
-  async function failToSave() {
-    const { cart, here, order, holdTicket } = await openCart()
-    const table_id = await shop.add('pos_tables', { ...here, name: 'Window' })
-    await shop.add('pos_tables', { ...here, name: 'Door' })
-    if (save === 'Update') {
-      await holdTicket({ table_id, ticket_name: 'Window', total_amount: 300 })
-      order()
-    }
-    const owed = cart.getState().total
-    const send = globalThis.fetch
-    const dead = jest.spyOn(globalThis, 'fetch').mockImplementation((...request) => {
-      if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
-      return send(...request)
-    })
-    await press('Send')
-    await press('Window', 'tab')
-    await press(save)
-    expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
-    dead.mockRestore()
-    await press('Close')
-    order()
-    const expectEarlierSaved = () =>
-      waitFor(async () =>
-        expect(await shop.read('saved_orders', { table_id })).toMatchObject([
-          { total_amount: owed, customer_id: null, notes: null },
-        ]),
-      )
-    return { cart, here, order, expectEarlierSaved }
-  }
-
-  test('when they are sent', async () => {
-    const { cart, expectEarlierSaved } = await failToSave()
-    await press('Send')
-    await press('Door', 'tab')
-    await press(save)
-    expect(await answerAlert('New order')).toMatchObject({
-      title: 'Whose order is this?',
-      message: expect.stringContaining('with what was added (1 × Pilau)'),
-    })
-    await screen.findByText(/^Ticket "Door" has been saved successfully/)
-    await expectEarlierSaved()
-    await waitFor(async () =>
-      expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([
-        { total_amount: 1250.5 },
-      ]),
-    )
-    expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [] })
-  })
-
-  test('when they are charged, and keep their own customer and discount', async () => {
-    const { cart, here, expectEarlierSaved } = await failToSave()
-    const id = await shop.add('customers', { user_id: here.user_id, first_name: 'Asha' })
-    const [asha] = await shop.read('customers', { id })
-    act(() => {
-      cart.getState().setSelectedCustomer(asha as CartCustomer)
-      cart.getState().applyDiscount(250.5)
-    })
-    await press(/^Charge/)
-    expect(await answerAlert('Next customer')).toMatchObject({
-      message: `"Window" could not be saved, and is still in the cart. Is what was added since then (1 × Pilau) the next customer's order, or of the same one?`,
-    })
-    await screen.findByText('Split amount')
-    expect(cart.getState()).toMatchObject({
-      currentTicketId: null,
-      total: 1000,
-      items: [{ name: 'Pilau', quantity: 1 }],
-      selectedCustomer: { id },
-    })
-    await expectEarlierSaved()
-  })
-
-  test('but those of its own guests are charged with it, and asked about once', async () => {
-    const { cart } = await failToSave()
-    const { total } = cart.getState()
-    await press(/^Charge/)
-    await answerAlert('Same customer')
-    await press('Close')
-    await press(/^Charge/)
-    await screen.findByText('Split amount')
-    expect(alerts()).toEqual([])
-    expect(cart.getState()).toMatchObject({ total, currentTicketName: 'Window' })
-  })
-})
-
-describe.each([
-  { what: 'a new order', save: 'Save' },
-  { what: 'a round', save: 'Update' },
-])('$what that was stored without an answer', ({ save }) => {
-  async function saveUnheard({ dishes = 1 } = {}) {
-    const { cart, order, holdTicket } = await openCart()
-    if (save === 'Update') {
-      await holdTicket({ ticket_name: 'Window' })
-      order()
-    }
-    for (let n = 1; n < dishes; n++) order()
-    const send = globalThis.fetch
-    const lost = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-      const answer = await send(...request)
-      if (String(request[0]).includes('save_ticket_with_items')) throw new TypeError('Failed to fetch')
-      return answer
-    })
-    await press('Send')
-    if (save === 'Save') await fill('Ticket name', 'Window')
-    await press(save)
-    expect(await answerAlert()).toMatchObject({ title: `${save} Failed` })
-    lost.mockRestore()
-    await press('Close')
-    return { cart, order }
-  }
-
-  test('and paid elsewhere is not charged again', async () => {
-    const { cart } = await saveUnheard()
-    const tickets = shop.client.from('saved_orders')
-    await tickets.update({ status: 'completed' }).eq('user_id', shop.userId).throwOnError()
-    await press(/^Charge/)
-    expect(await answerAlert()).toMatchObject({
-      message: '"Window" was paid on another register, with what was added here.',
-    })
-    expect(screen.queryAllByText('Split amount')).toEqual([])
-    expect(cart.getState().items).toEqual([])
-    expect(await shop.read('saved_orders', { status: 'active' })).toEqual([])
-  })
-
-  test('is charged with what its guests have ordered since, and not taken for a change of others', async () => {
-    const { order } = await saveUnheard()
-    order()
-    await press(/^Charge/)
-    await answerAlert('Same customer')
-    await screen.findByText('Split amount')
-    expect(alerts()).toEqual([])
-  })
-
-  test('is charged with less when its guests take a dish back', async () => {
-    const { cart } = await saveUnheard({ dishes: 2 })
-    act(() => void cart.getState().updateItemQuantity(cart.getState().items.at(-1)!.id, 1))
-    await press(/^Charge/)
-    await screen.findByText('Split amount')
-    expect(alerts()).toEqual([])
-  })
-
-  test('is not charged with a dish that another register has moved to another ticket since', async () => {
-    const { order } = await saveUnheard({ dishes: 2 })
-    const lines = shop.client.from('saved_order_items')
-    await lines.update({ quantity: 1, total_price: 1250.5 }).eq('quantity', 2).throwOnError()
-    await press(/^Charge/)
-    expect(await answerAlert('Cancel')).toMatchObject({
-      title: 'Ticket changed',
-      message: expect.stringMatching(/Changes made here are lost by that\.$/),
-    })
-    order()
-    await press(/^Charge/)
-    await answerAlert('Same customer')
-    expect(await answerAlert('Reload')).toMatchObject({
-      message: expect.stringContaining('Then ring up again: 1 × Pilau.'),
-    })
-  })
-})
-
-test('an earlier order that cannot be saved yet leaves the cart as it was', async () => {
-  const { cart, order, leaveUnanswered } = await openCart()
-  leaveUnanswered()
+test("what is rung up after all was taken off a ticket may be the next customer's", async () => {
+  const { cart, order, holdTicket } = await openCart()
+  await holdTicket({ total_amount: 300 })
+  act(() => void cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 0))
   order()
-  const { items } = cart.getState()
-  const settling = settleWhoseOrder(cart, { name: 'Door' }, () => Promise.reject(new Error('A PIN is due')))
-  void answerAlert('New order')
-  await expect(settling).rejects.toThrow('A PIN is due')
-  expect(cart.getState().items).toEqual(items)
-})
-
-test.each([
-  { why: 'it is saved', isSaved: true, left: { quantity: 2 } },
-  { why: 'it fails again', isSaved: false, left: { quantity: 3 } },
-])('goods rung up while an earlier order is saved stay in the cart: $why', async ({ isSaved, left }) => {
-  const { cart, order, leaveUnanswered } = await openCart()
-  leaveUnanswered()
-  order()
-  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
-    const { items } = cart.getState()
-    order()
-    if (isSaved) act(() => takePaidOff(cart, items))
-    return isSaved
-  })
-  await answerAlert('New order')
-  expect(await settling).toBe(isSaved)
-  expect(cart.getState().items).toMatchObject([left])
-  expect(cart.getState().total).toBe(1250.5 * left.quantity)
-})
-
-test('a dish whose options were changed by hand is another line than a plain one that is rung up meanwhile', async () => {
-  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
-  await holdTicket()
-  leaveUnanswered()
-  order()
-  const size = { group_id: 'size', group_name: 'Size', type: 'addon', quantity: 1 } as const
-  const large = { ...size, option_id: 'large', name: 'Large', price: 1000 }
-  act(() => cart.getState().updateItemModifiers(cart.getState().items[1]!.id, [large]))
-  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
-    const { items } = cart.getState()
-    order()
-    order()
-    act(() => takePaidOff(cart, items))
-    return true
-  })
-  await answerAlert('New order')
-  expect(await settling).toBe(true)
-  const { items } = cart.getState()
-  expect(items).toMatchObject([{ totalPrice: 2250.5 }, { quantity: 2, totalPrice: 2501 }])
-  expect(items[0]!.id).not.toBe(items[1]!.id)
-})
-
-test('a ticket that is taken up while an earlier order is saved stays as it is, and what has to make way is named', async () => {
-  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
-  leaveUnanswered()
-  order()
-  const settling = settleWhoseOrder(cart, { name: 'Door' }, async () => {
-    const { items } = cart.getState()
-    await holdTicket()
-    takePaidOff(cart, items)
-    return true
-  })
-  await answerAlert('New order')
-  expect(await settling).toBe(false)
-  expect(cart.getState()).toMatchObject({ currentTicketName: 'Bar 2', total: 300 })
-  expect(alerts()).toMatchObject([{ message: expect.stringContaining('Ring up again: 1 × Pilau.') }])
-})
-
-test('an earlier order is not charged while it is being saved for the next customer', async () => {
-  const { cart, order, holdTicket, leaveUnanswered } = await openCart()
-  await holdTicket()
-  order()
-  leaveUnanswered()
-  order()
-  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
   await press(/^Charge/)
-  await answerAlert('Next customer')
-  await act(whenAsked)
-  expect(screen.getByRole('button', { name: /^Charge/ })).toBeBusy()
-  // Nor is it sent off, dropped or changed in place of the next customer's.
-  expect(screen.queryByRole('button', { name: 'Actions' })).toBeNull()
-  await press('Send')
-  await press('Add discount')
-  expect(screen.queryByText('Update ticket')).toBeNull()
-  expect(screen.queryByRole('header', { name: /discount/i })).toBeNull()
-  release()
+  expect(await answerAlert('Next customer')).toMatchObject({
+    message: expect.stringContaining('All was taken off "Bar 2", which is still in the cart.'),
+  })
   await screen.findByText('Split amount')
   expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
+  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'active', total_amount: 300 }])
 })
 
 test('tables that come late are announced and find their place kept', async () => {

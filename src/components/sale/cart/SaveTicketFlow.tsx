@@ -41,7 +41,7 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
     const { name, tableId } = request
     const place = tableId ?? name
     if (place === settled.current) return true
-    if (!(await settleWhoseOrder(cart, request, (place) => store({ ...request, ...place })))) return false
+    if (!(await settleWhoseOrder(cart, request))) return false
     const { currentTicketId, originalTicketFields, getNewTicketId } = cart.getState()
     if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
     // A try whose answer was lost may have put this very ticket there.

@@ -5,17 +5,14 @@ import { POSCartContext } from '@/hooks/usePOSCart'
 import { useWanted } from '@/hooks/useWanted'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import { askWhoseGoods, findSaleId } from '@/services/app/checkout/pushes/sale-id'
-import { authorizeAddItems, isChangeProtected, type TicketRequest } from '@/services/app/cart-tickets'
+import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-tickets'
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
-import { showToast } from '@/services/domain/app-functions'
-import { linesBeyond } from '@/services/domain/cart/cart-line'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
 import { useLocationStore } from '@/store/useLocationStore'
-import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { toCents } from '@/utils/money'
@@ -23,25 +20,19 @@ import { toCents } from '@/utils/money'
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { whenTapsAreIn } from '../late-taps'
-import { useStoreTicket } from './useStoreTicket'
 import { listOf, settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
 
-/** A new order whose save got no answer may be a ticket by now, and paid elsewhere. */
-const findTicketId = ({ currentTicketId, unansweredSaveIds, items }: POSCart): string | null =>
-  currentTicketId ?? (unansweredSaveIds.length > 0 ? findSaleId(items) : null)
-
 /**
  * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
- * another ticket by now, or forget a discount. What a save without an answer has stored is no such change.
+ * another ticket by now, or forget a discount.
  */
 function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
-  const { originalTicketSnapshot, originalTicketFields, tried } = cart
+  const { originalTicketSnapshot, originalTicketFields } = cart
   const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
-  const isFor = ({ items, discountAmount }: Pick<POSCart, 'items' | 'discountAmount'>) =>
-    !isOtherSale({ items, discount_amount: discountAmount }, ticket)
-  return isOtherSale(loaded, ticket) && !isFor(cart) && !(tried && isFor(tried))
+  const held = { items: cart.items, discount_amount: cart.discountAmount }
+  return isOtherSale(loaded, ticket) && isOtherSale(held, ticket)
 }
 
 /**
@@ -59,12 +50,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   const cart = use(POSCartContext)!
   const refusal = useChargeRefusal()
   const begin = useWanted()
-  const store = useStoreTicket(showToast)
-  const storeAt = (place: Pick<TicketRequest, 'name' | 'tableId'>) =>
-    store({ ...place, autoPrint: useTicketDisplaySettingsStore.getState().printTicketsOnSave })
   const collectCart = () => collect(paymentContextOf(cart.getState()))
-  /** The cart then shows an earlier customer's order, which is not to be charged. */
-  const [isSavingEarlier, setSavingEarlier] = useState(false)
   /** The billed ticket that waits for a PIN. */
   const [askedFor, setAskedFor] = useState<string | null>(null)
   /** What may cost less than its bill. Any change of the cart makes another list of its lines. */
@@ -79,15 +65,11 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   async function chargeTicket(id: string) {
     const isWanted = begin()
     // While the backend or the cashier is asked, the cart may be cleared, or left for another ticket.
-    const isStillDue = () => isWanted() && findTicketId(cart.getState()) === id
+    const isStillDue = () => isWanted() && cart.getState().currentTicketId === id
     const ticket = await findTicketInTime(id)
     if (!isStillDue()) return
     if (ticket && findClosureNotice(ticket)) {
-      const { items, unansweredSaveIds, currentTicketName, currentTicketTableId: tableId } = cart.getState()
-      if (addedLinesOf(items).length === 0) return void refuseIfClosed(ticket)
-      // What was added may have been closed with it. Once saved, it is where it is owed, if it is.
-      if (unansweredSaveIds.length > 0)
-        return void (await storeAt({ name: currentTicketName ?? '', tableId }))
+      if (addedLinesOf(cart.getState().items).length === 0) return void refuseIfClosed(ticket)
       const isMerged = ticket.void_reason_code === 'merged'
       return void offerNewOrder(cart, ticket.status === 'completed' ? 'paid' : isMerged ? 'merged' : 'voided')
     }
@@ -97,9 +79,9 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (isAsked) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
     if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
-    const { items, tried } = cart.getState()
+    const { items } = cart.getState()
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
-    const added = tried ? linesBeyond(items, tried.items) : addedLinesOf(items)
+    const added = addedLinesOf(items)
     const lost = added.length > 0 ? ` Then ring up again: ${listOf(added)}.` : ''
     showAlert(
       'Ticket changed',
@@ -139,7 +121,7 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   }
 
   function chargeCart() {
-    const ticketId = findTicketId(cart.getState())
+    const ticketId = cart.getState().currentTicketId
     // A split that has taken money is finished: only then is that money recorded.
     const isPartPaid = Boolean(findSplitFor(toSale(cart.getState()))?.results.length)
     return ticketId && !isPartPaid ? chargeTicket(ticketId) : charge()
@@ -147,19 +129,11 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
   function handleChargePress() {
     if (refusal) return showAlert(...refusal)
     const isWanted = begin()
-    const settle = () =>
-      settleNextCustomer(
-        cart,
-        () => isWanted() && chargeCart(),
-        (place) => {
-          setSavingEarlier(true)
-          return storeAt(place).finally(() => setSavingEarlier(false))
-        },
-      )
+    const settle = () => settleNextCustomer(cart, () => isWanted() && chargeCart())
     const tapped = whenTapsAreIn()
     return tapped ? tapped.then((areIn) => areIn && isWanted() && settle()) : settle()
   }
   /** For whoever goes on to something else while a ticket is still being read. */
   const giveUp = () => void begin()
-  return { isRefused: refusal !== null, isSavingEarlier, handleChargePress, giveUp, pad }
+  return { isRefused: refusal !== null, handleChargePress, giveUp, pad }
 }

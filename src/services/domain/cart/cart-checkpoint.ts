@@ -12,8 +12,6 @@ interface CartCheckpoint extends Omit<
   | 'currentTicketCreatedBy'
   | 'currentTicketBillPrintCount'
   | 'originalTicketFields'
-  | 'unansweredSaveIds'
-  | 'tried'
   | 'wasAskedToPay'
 > {
   userId: string

@@ -107,21 +107,11 @@ const isSameLine = (one: CartLine, other: CartLine): boolean =>
  */
 export function linesBeyond(lines: readonly CartLine[], paid: readonly CartLine[]): CartLine[] {
   const saleId = randomUUID()
-  return lines.flatMap(
-    ({
-      ticketId: _id,
-      ticketName: _name,
-      ticketLine,
-      takenOff: _off,
-      unansweredSaveIds: _saves,
-      triedQuantity: _tried,
-      ...line
-    }) => {
-      const known = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
-      const quantity = withoutNoise(line.quantity - Math.max(known, ticketLine?.quantity ?? 0))
-      return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
-    },
-  )
+  return lines.flatMap(({ ticketId: _id, ticketName: _name, ticketLine, takenOff: _off, ...line }) => {
+    const known = paid.find((one) => isSameLine(one, { ...line, ticketLine }))?.quantity ?? 0
+    const quantity = withoutNoise(line.quantity - Math.max(known, ticketLine?.quantity ?? 0))
+    return quantity > 0 ? [repriced({ ...line, quantity, entryId: randomUUID(), saleId })] : []
+  })
 }
 
 /** A line keeps its id when its options change, so that the id of other options may be taken. */
@@ -131,18 +121,6 @@ function freeIdFor(lines: readonly CartLine[], id: string): string {
   for (let n = 2; taken.has(free); n++) free = `${id}#${n}`
   return free
 }
-
-/** As if the others had been tapped after the lines: the same goods are one line. */
-export const joinLines = (lines: readonly CartLine[], others: readonly CartLine[]): CartLine[] =>
-  others.reduce<CartLine[]>(
-    (all, other) => {
-      const held = findLineFor(all, { id: other.variation_id, price: other.price }, other.modifiers)
-      if (!held) return [...all, { ...other, id: freeIdFor(all, other.id) }]
-      const more = repriced({ ...held, quantity: held.quantity + other.quantity })
-      return all.map((line) => (line === held ? more : line))
-    },
-    [...lines],
-  )
 
 export interface NewLine {
   item: CatalogItem

@@ -9,14 +9,7 @@ import { useLocationStore } from '@/store/useLocationStore'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTeamStore } from '@/store/useTeamStore'
-import type {
-  CartContents,
-  CartCustomer,
-  CartDiscount,
-  CartLine,
-  CartLineModifier,
-  SaleTerms,
-} from '@/types/cart'
+import type { CartContents, CartCustomer, CartDiscount, CartLine, CartLineModifier } from '@/types/cart'
 import type { CatalogItem, Discount, ItemVariation } from '@/types/catalog'
 import { isEqualJson } from '@/utils/is-equal-json'
 import { normalizeStockQuantity } from '@/utils/stock-quantity'
@@ -74,8 +67,6 @@ interface CartActions {
   clearCart: () => void
   /** Ends the sale, and begins the same customer's next with these lines. */
   startOverWith: (lines: CartLine[]) => void
-  /** The same sale, with these lines and terms alone. */
-  setContents: (lines: CartLine[], terms: SaleTerms) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
   /**
@@ -136,11 +127,10 @@ export function createCart() {
         change(items.map((line) => (line.id === lineId ? edit(line) : line)))
     }
 
-    /** What was rung up since the ticket was loaded is there only if a save without an answer has put it there. */
+    /** What was rung up since the ticket was loaded is not there yet. */
     const isOnTicket = ({ ticketLine }: CartLine) => {
-      const { currentTicketId, originalTicketSnapshot, unansweredSaveIds } = get()
-      const isKnown = originalTicketSnapshot.length > 0 && unansweredSaveIds.length === 0
-      return currentTicketId !== null && (ticketLine !== undefined || !isKnown)
+      const { currentTicketId, originalTicketSnapshot } = get()
+      return currentTicketId !== null && (ticketLine !== undefined || originalTicketSnapshot.length === 0)
     }
 
     function removeLine(line: CartLine): boolean {
@@ -255,8 +245,6 @@ export function createCart() {
         set({ selectedCustomer })
         change(lines)
       },
-
-      setContents: (lines, { discount, ...terms }) => set({ ...terms, ...totalsFor(lines, discount) }),
 
       getTaxRules: () => taxRules,
       setTaxRules(newRules) {

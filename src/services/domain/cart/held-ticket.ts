@@ -53,8 +53,6 @@ export const noTicket = {
   currentTicketBillPrintCount: 0,
   originalTicketSnapshot: [],
   originalTicketFields: null,
-  unansweredSaveIds: [],
-  tried: null,
   wasAskedToPay: false,
 } satisfies HeldTicket
 
@@ -94,8 +92,6 @@ const saleOf = ({ id, items, ...ticket }: TicketToHold): TicketSale => ({
     location_id: ticket.locationId ?? null,
     discount_amount: Number(ticket.discountAmount ?? 0),
   },
-  unansweredSaveIds: [],
-  tried: null,
   wasAskedToPay: false,
 })
 

@@ -4,7 +4,6 @@ import { executeSelectQuery } from '@/services/platform/database/engine'
 import { randomUUID } from '@/services/platform/device/random'
 import type { CartLine, TicketLineSnapshot } from '@/types/cart'
 import type { TicketLine } from '@/types/ticket'
-import { distinct } from '@/utils/distinct'
 import { toCents } from '@/utils/money'
 import { uuidOf } from '@/utils/uuid-of'
 
@@ -142,9 +141,7 @@ export function paidLinesOf(
   locationId: string | null,
 ): PaidLines | undefined {
   const loaded = lines.flatMap(({ ticketLine, takenOff = [] }) => [ticketLine ?? [], takenOff].flat())
-  const earlierIds = distinct(lines.flatMap(({ unansweredSaveIds = [] }) => unansweredSaveIds))
-  // A new ticket whose answer was lost was never loaded: what others have added to it is theirs all the same.
-  if (loaded.length === 0 && earlierIds.length === 0) return undefined
+  if (loaded.length === 0) return undefined
   const items = lines.map((line) => ({
     ...line,
     id: ticketLineIdOf(ticketId, line),
@@ -153,6 +150,5 @@ export function paidLinesOf(
   return {
     items: toLineRows(ticketId, items, locationId),
     loaded: toLineRows(ticketId, loaded, locationId),
-    earlierIds,
   }
 }

@@ -15,7 +15,6 @@ export interface TicketChanges {
     /** All lines, as they were and as they are. */
     loaded: readonly TicketLineRow[]
     items: readonly TicketLineRow[]
-    earlierIds?: readonly string[]
   }
   /** Paid, voided, or completed without a payment. */
   close: {
@@ -25,7 +24,6 @@ export interface TicketChanges {
     items: readonly TicketLineRow[] | null
     /** `client_txn_id` of the sale. */
     paymentId?: string | null
-    earlierIds?: readonly string[]
   }
   merge: {
     targetId: string

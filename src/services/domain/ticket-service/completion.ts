@@ -26,8 +26,6 @@ export interface PaidTicket {
 export interface PaidLines {
   items: readonly TicketLineRow[]
   loaded: readonly TicketLineRow[]
-  /** Saves without an answer, which may have come before the payment. */
-  earlierIds?: readonly string[]
 }
 
 /** A payment that the backend has yet to hear of, of a ticket that is otherwise unchanged here. */
@@ -60,8 +58,8 @@ export async function keepTicketCompletion(
   const total = amount !== undefined && { total_amount: amount }
   const completion = { completed_by: completedBy, completed_at: now, notes, ...total }
   const changes = { ...completion, status: 'completed', updated_at: now }
-  const { items = null, loaded = null, earlierIds } = lines ?? {}
-  const change = { items, loaded, earlierIds, paymentId: clientTxnId }
+  const { items = null, loaded = null } = lines ?? {}
+  const change = { items, loaded, paymentId: clientTxnId }
   await logTicketChange(tx, 'close', [id], { ticket: { id, ...changes }, ...change }, now)
   if (isCompleted) return
   if (ticket?.sync_status === 'pending') return void (await changeCopy(tx, id, changes))

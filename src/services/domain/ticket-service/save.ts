@@ -1,6 +1,8 @@
 import { noAnswer } from '@/services/platform/backend-fetch'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import { mayBeOnline } from '@/services/platform/online'
+import { isRefusal } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { Json } from '@/types/database'
@@ -18,6 +20,7 @@ import { changedFieldsOf, logTicketChange } from './change-log'
 import {
   findKnownBundle,
   findPendingStatus,
+  hasPendingLocalTicket,
   keepChange,
   nextWriteTime,
   replaceLines,
@@ -82,7 +85,7 @@ export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAn
   const payload = buildTicketPayload(input)
   const toLines = (lines: readonly TicketLineInput[]) =>
     buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
-  const { loaded, changeId, earlierIds } = input
+  const { loaded, changeId } = input
   // Whoever does not say what was loaded has worked on what this device knows.
   const known = loaded ? [] : ((await writeTransaction((tx) => findKnownBundle(tx, input.id)))?.items ?? [])
   const sent = withKnownIds(toLines(input.items), known)
@@ -92,7 +95,7 @@ export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAn
     p_loaded: (loaded
       ? toLines(loaded.items)
       : known.map((line) => toLineRecord(line, null))) as unknown as Json,
-    ...(changeId && { p_change_id: changeId, p_earlier_ids: [...(earlierIds ?? [])] }),
+    ...(changeId && { p_change_id: changeId }),
   })
   const noAnswerYet = () => ({ data: null, error: noAnswer() })
   const { data, error } = await withTimeLimit(saving, SAVE_PATIENCE_MS, noAnswerYet)
@@ -167,20 +170,19 @@ function joinLines(input: TicketSaveInput, known: TicketBundle | null, time: str
   return { loaded, sent, items: changeLines(known.items, loaded, sent) }
 }
 
-async function keep(input: TicketSaveInput, isUpdate: boolean): Promise<string> {
+async function keep(input: TicketSaveInput, isUpdate: boolean, mayBeStored = false): Promise<string> {
   const given = buildTicketPayload({ ...input, updatedAt: input.updatedAt || nextWriteTime() })
   await writeTransaction(async (tx) => {
     const known = await findKnownBundle(tx, input.id)
     const refusal = await findRefusal(tx, input, known)
-    const { changeId: id, earlierIds = [] } = input
-    if (refusal && earlierIds.length === 0) throw refusal
+    if (refusal && !mayBeStored) throw refusal
     if (known && isUpdate && !refusal) assertMayChangeLines(input, known)
     const { loaded, sent, items } = joinLines(input, known, given.updated_at)
-    const change = { id, earlierIds, loaded, items: sent }
-    // An earlier try may have been stored before the ticket was closed. Only the backend can tell what is new.
+    const change = { id: input.changeId, loaded, items: sent }
+    // It may have been stored before the ticket was closed: only the backend can tell.
     if (refusal) {
       const ticket = input.loaded?.fields ? toChangedPayload(input, given) : given
-      return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, given.updated_at, id)
+      return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, given.updated_at, change.id)
     }
     if (!known) return keepChange(tx, null, { ticket: { ...given, ...billColumnsOf() }, items }, change)
 
@@ -211,3 +213,25 @@ const sumOf = (lines: readonly TicketLineRow[]) => lines.reduce((sum, line) => s
 export const saveTicketLocalFirst = (input: TicketSaveInput): Promise<string> => keep(input, false)
 
 export const updateTicketLocalFirst = (input: TicketSaveInput): Promise<string> => keep(input, true)
+
+/**
+ * On the backend, and without its answer on this device. That sends the same change later, and the backend makes each
+ * once: nobody has to know whether the first try has arrived. Null when it was kept here.
+ */
+async function store(input: TicketSaveInput, isForBackend: boolean, isUpdate: boolean) {
+  if (isForBackend)
+    try {
+      return await saveTicketOnline(input)
+    } catch (error) {
+      if (isRefusal(error)) throw error
+    }
+  await keep(input, isUpdate, isForBackend)
+  return null
+}
+
+export const storeTicket = async (input: TicketSaveInput): Promise<TicketAnswer | null> =>
+  store(input, await mayBeOnline(), false)
+
+/** After a change that waits on this device, in its turn. */
+export const storeTicketUpdate = async (input: TicketSaveInput): Promise<TicketAnswer | null> =>
+  store(input, (await mayBeOnline()) && !(await hasPendingLocalTicket(input.id)), true)

@@ -51,19 +51,18 @@ const bundlesOf = (answer: TicketAnswer): TicketBundle[] =>
 
 const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id: string) => Promise<Done> } =
   {
-    async save({ ticket, items, loaded, earlierIds = [] }, id) {
+    async save({ ticket, items, loaded }, id) {
       const answer = (await call(
         supabase.rpc('save_ticket_with_items', {
           p_ticket: ticket as Json,
           p_items: linesOf(items),
           p_loaded: linesOf(loaded),
           p_change_id: id,
-          p_earlier_ids: [...earlierIds],
           p_is_late: true,
         }),
       )) as TicketAnswer
-      // What an earlier try has stored may have been closed with the ticket.
-      const isElsewhere = hasMoved(answer) || (earlierIds.length > 0 && isClosedStatus(answer.ticket.status))
+      // It may have been stored before, and closed with its ticket.
+      const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
       const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
       const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
       const hasAdded = items.some((line) => line.quantity > quantityBefore(line.id))
@@ -71,13 +70,12 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
       return { bundles: bundlesOf(answer), notice }
     },
 
-    async close({ ticket, items, loaded, paymentId, earlierIds }, id) {
+    async close({ ticket, items, loaded, paymentId }, id) {
       const answer = (await call(
         supabase.rpc('close_ticket', {
           p_ticket: ticket as Json,
           ...(items && { p_items: linesOf(items), p_loaded: linesOf(loaded ?? []) }),
           ...(paymentId && { p_payment_id: paymentId }),
-          ...(earlierIds?.length && { p_earlier_ids: [...earlierIds] }),
           p_change_id: id,
         }),
       )) as TicketAnswer

@@ -26,7 +26,7 @@ export function inTurnOfSale<Result>(saleId: string | null, work: () => Promise<
 
 function asSaved(line: CartLine, saved: readonly CartLine[], ticketId: string): CartLine {
   const there = saved.find((other) => shareALine([line], [other]))
-  const paid = { ...line, ticketId, takenOff: undefined, unansweredSaveIds: undefined }
+  const paid = { ...line, ticketId, takenOff: undefined }
   if (!there) return paid
   const quantity = Math.min(line.quantity, there.quantity)
   const [snapshot] = snapshotOf([{ ...line, ticketLine: undefined, quantity }])

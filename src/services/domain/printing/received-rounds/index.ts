@@ -180,7 +180,7 @@ export const writeOwnUnits =
   async (tx) => {
     if (!memory?.starts.has(locationId ?? '')) return
     const { lines: known, own: unseen } = memory
-    const left = useLocalTicketPrintGuardStore.getState().localUnits[id]?.left ?? {}
+    const left = useLocalTicketPrintGuardStore.getState().localUnits[id] ?? {}
     const own = toLineRows(id, items, locationId).flatMap((row): KnownLine[] => {
       const added = left[row.id] ?? 0
       if (added <= 0) return []

@@ -257,15 +257,6 @@ test('what others change of a dish that was just printed here is told, though no
   expect(told).toEqual([])
 })
 
-test("what was saved here at the second try is taken for this register's once", async () => {
-  await read(aTicket('A', aLine('a1', 2)))
-  const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()
-  addLocalTicketId('A', { a1: 1 }, { changeId: 'first' })
-  addLocalTicketId('A', { a1: 1, a2: 2 }, { changeId: 'second', earlierIds: ['first'] })
-  expect(await read(aTicket('A', aLine('a1', 3), aLine('a2', 2)))).toEqual([])
-  expect(await read(aTicket('A', aLine('a1', 4), aLine('a2', 2)))).toEqual(['A: 1 a1'])
-})
-
 test('what was added here long ago and never came back hides nothing of others', async () => {
   await read(aTicket('A', aLine('a1', 2)))
   const { addLocalTicketId } = useLocalTicketPrintGuardStore.getState()

@@ -1,0 +1,128 @@
+import { goOffline, goOnline } from '@test/owner-session'
+import { type Shop, signInToShop } from '@test/shop'
+import { changeElsewhere } from '@test/ticket-shop'
+import { anItem, aVariation } from '@test/catalog'
+import { until } from '@test/until'
+
+import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
+import { queryRecords } from '@/services/platform/database/records'
+import { alertQueue } from '@/services/platform/device/alert-queue'
+import { ticketSyncService } from '@/services/sync/ticket-sync-service'
+import type { CatalogItem } from '@/types/catalog'
+
+import { saveAsTicket, updateTicket } from './cart-tickets'
+
+let shop: Shop
+let cart: CartStore
+let burger: CatalogItem
+let milk: CatalogItem
+const told = () => alertQueue.getState().alerts.map(({ title, message }) => `${title}: ${message}`)
+const table = { name: 'Table 4' }
+
+async function stock(name: string) {
+  const here = { user_id: shop.userId, location_id: shop.locationId, track_stock: true }
+  const id = await shop.add('pos_items', { ...here, name, price: 1000 })
+  const variation = { ...here, item_id: id, name: 'Regular', price: 1000, stock_quantity: 10 }
+  const variations = [aVariation({ ...variation, id: await shop.add('pos_variations', variation) })]
+  return anItem({ id, name, track_stock: true, variations })
+}
+
+function silence() {
+  for (const method of ['log', 'warn', 'error'] as const) jest.spyOn(console, method).mockImplementation()
+}
+
+async function reconnect() {
+  jest.restoreAllMocks()
+  await goOnline()
+  silence()
+  await until(async () => {
+    await ticketSyncService.syncPendingTickets()
+    const waiting = await Promise.all(
+      ['saved_orders', 'pending_ticket_completions'].map((name) => queryRecords(name)),
+    )
+    return waiting.flat().length === 0
+  })
+}
+
+beforeEach(async () => {
+  alertQueue.setState({ alerts: [] })
+  silence()
+  shop = await signInToShop()
+  burger = await stock('Burger')
+  milk = await stock('Milk')
+  await shop.loadCatalog()
+  cart = createCart()
+  cart.getState().addItem(burger, null, 2)
+})
+afterEach(reconnect)
+
+/** The line dies with the save, before it has arrived or after. */
+function dieWithSave(hasArrived: boolean) {
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    if (!String(request[0]).includes('save_ticket_with_items')) return send(...request)
+    if (hasArrived) await send(...request)
+    goOffline()
+    throw new TypeError('Network request failed')
+  })
+}
+
+const countOf = async ({ id }: CatalogItem) =>
+  (await shop.read('saved_order_items'))
+    .filter((line) => line.item_id === id)
+    .reduce((sum, line) => sum + Number(line.quantity), 0)
+
+const ends = [
+  { end: 'stays open', close: async () => undefined, burgers: 2 },
+  { end: 'is paid', close: (id: string) => changeElsewhere(id, { status: 'completed' }), burgers: 2 },
+  { end: 'is voided', close: (id: string) => changeElsewhere(id, { status: 'voided' }), burgers: 2 },
+  {
+    end: 'is merged',
+    async close(id: string) {
+      const target = await shop.add('saved_orders', {
+        user_id: shop.userId,
+        location_id: shop.locationId,
+        ticket_name: 'Terrace 6',
+        status: 'active',
+      })
+      await shop.client.rpc('merge_tickets', { p_target_id: target, p_source_id: id }).throwOnError()
+    },
+    burgers: 2,
+  },
+]
+const arrivals = [
+  { arrival: 'arrived', hasArrived: true },
+  { arrival: 'never arrived', hasArrived: false },
+]
+
+test.each(ends.flatMap((end) => arrivals.map((arrival) => ({ ...end, ...arrival }))))(
+  'a round whose answer was lost is there once: it $arrival, and the ticket $end meanwhile',
+  async ({ close, hasArrived, burgers }) => {
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    expect(await cart.getState().recallOrder(id)).toBe(true)
+    cart.getState().addItem(milk)
+    cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 3)
+    dieWithSave(hasArrived)
+    expect(await updateTicket(cart, table)).not.toBeNull()
+    expect(cart.getState().items).toEqual([])
+    expect(told()).toEqual([])
+    // The others' lines work.
+    jest.restoreAllMocks()
+    silence()
+    await close(id)
+    await reconnect()
+    expect([await countOf(burger), await countOf(milk)]).toEqual([burgers + 1, 1])
+  },
+)
+
+test.each(arrivals)(
+  'a new order whose answer was lost is there once: it $arrival',
+  async ({ hasArrived }) => {
+    dieWithSave(hasArrived)
+    expect(await saveAsTicket(cart, table)).not.toBeNull()
+    expect(told()).toEqual([])
+    await reconnect()
+    expect(await shop.read('saved_orders')).toHaveLength(1)
+    expect(await countOf(burger)).toBe(2)
+  },
+)
