@@ -3273,6 +3273,39 @@ export type Database = {
           {"foreignKeyName":"ticket_links_ticket_id_fkey","referencedRelation":"saved_orders","columns":["ticket_id"],"referencedColumns":["id"],"isOneToOne":false},
         ]
       }
+      ticket_rounds: {
+        Row: {
+          id: number
+          user_id: string
+          change_id: string
+          ticket_id: string
+          location_id: string | null
+          is_first: boolean
+          lines: Json
+          created_at: string
+        }
+        Insert: {
+          id?: never
+          user_id?: string
+          change_id: string
+          ticket_id: string
+          location_id?: string | null
+          is_first: boolean
+          lines: Json
+          created_at?: string
+        }
+        Update: {
+          id?: never
+          user_id?: string
+          change_id?: string
+          ticket_id?: string
+          location_id?: string | null
+          is_first?: boolean
+          lines?: Json
+          created_at?: string
+        }
+        Relationships: []
+      }
       user_notifications: {
         Row: {
           id: string

@@ -13,6 +13,7 @@ import { renderScreen } from '@test/render-screen'
 import { Label } from '@/components/ui/Label'
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
+import { noteOwnRound } from '@/services/domain/printing/received-rounds'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -55,17 +56,32 @@ const open = () =>
 
 const announced = () => notificationState.shown.map(({ body }) => body).sort()
 
-function saveElsewhere(ticket: object, quantities = [2], lineId?: string) {
+function saveElsewhere(ticket: object, quantities = [2], p_change_id: string = randomUUID()) {
   const p_ticket = { id: randomUUID(), location_id: shop.locationId, ...ticket }
   const p_items = quantities.map((quantity) => ({
-    id: lineId ?? randomUUID(),
+    id: randomUUID(),
     item_id: ware.itemId,
     variation_id: ware.variationId,
     quantity,
     total_price: 500 * quantity,
     modifiers: [{ option_id: 'onions', name: 'No onions', type: 'modifier' }],
   }))
-  return shop.client.rpc('save_ticket_with_items', { p_ticket, p_items }).throwOnError()
+  return shop.client.rpc('save_ticket_with_items', { p_ticket, p_items, p_change_id }).throwOnError()
+}
+
+/** What another register does to the lines of a ticket. Answers null for those that it takes off. */
+async function changeElsewhere(
+  id: string,
+  change: (line: { id: string; quantity: number }) => object | null,
+) {
+  const loaded = await shop.read('saved_order_items', { saved_order_id: id })
+  const p_items = loaded.flatMap((line) => {
+    const changed = change(line as never)
+    return changed ? [{ ...line, ...changed }] : []
+  })
+  const p_ticket = { id, location_id: shop.locationId }
+  const save = { p_ticket, p_items: p_items as never, p_loaded: loaded as never }
+  await shop.client.rpc('save_ticket_with_items', save).throwOnError()
 }
 
 test('tickets of other registers are announced and printed, once; those from before and from here are not', async () => {
@@ -73,9 +89,10 @@ test('tickets of other registers are announced and printed, once; those from bef
   await open()
   await screen.findByText('1 tickets, 0 orders')
 
-  const [own, ownLine] = [randomUUID(), randomUUID()]
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own, { [ownLine]: 2 })
-  await saveElsewhere({ id: own, ticket_name: 'Own' }, [2], ownLine)
+  const [own, ownChange] = [randomUUID(), randomUUID()]
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(own)
+  noteOwnRound(ownChange)
+  await saveElsewhere({ id: own, ticket_name: 'Own' }, [2], ownChange)
   await saveElsewhere({ ticket_name: 'Late', created_at: new Date(Date.now() - 360_000) })
   await saveElsewhere({ ticket_name: 'Web', ticket_source: 'online' })
   await saveElsewhere({ id: `1a2b3c4d${randomUUID().slice(8)}` }, [])
@@ -107,10 +124,7 @@ test('a second round is printed, without the first', async () => {
   await saveElsewhere({ id, ticket_name: 'Patio' })
   await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
 
-  const [line] = await shop.read('saved_order_items')
-  const changeLine = (quantity: number) =>
-    shop.client.from('saved_order_items').update({ quantity }).eq('id', line.id).throwOnError()
-  await changeLine(5)
+  await changeElsewhere(id, () => ({ quantity: 5 }))
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
   expect(kitchen.jobs[1]).toMatch(/REPRINT[^]*Patio[^]*3 x Burger/)
 })
@@ -121,17 +135,13 @@ test('the till tells of a dish that a phone has noted or taken off, once', async
   const id = randomUUID()
   await saveElsewhere({ id, ticket_name: 'Patio' }, [2, 3, 1, 1])
   await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
-  const lines = await shop.read('saved_order_items')
-  const [noted, fewer] = [2, 3].map((quantity) => lines.find((line) => line.quantity === quantity)!)
-  const change = (line: { id: string }, now: object) =>
-    shop.client.from('saved_order_items').update(now).eq('id', line.id).throwOnError()
-  await change(noted, { note: 'NO PEANUTS' })
+  await changeElsewhere(id, ({ quantity }) => (quantity === 2 ? { note: 'NO PEANUTS' } : {}))
   await screen.findByText(
     'Tell the kitchen what has changed on "Patio": 2 x Burger (Large): No onions, NO PEANUTS.',
   )
-  await change(fewer, { quantity: 2 })
+  await changeElsewhere(id, ({ quantity }) => (quantity === 3 ? { quantity: 2 } : {}))
   await screen.findByText('Tell the kitchen what has changed on "Patio": 1 x Burger (Large) less.')
-  await shop.client.from('saved_order_items').delete().eq('quantity', 1).throwOnError()
+  await changeElsewhere(id, ({ quantity }) => (quantity === 1 ? null : {}))
   await screen.findByText('Tell the kitchen what has changed on "Patio": 2 x Burger (Large) less.')
 
   await saveElsewhere({ ticket_name: 'Hall' })
@@ -143,12 +153,11 @@ test('a waiter who comes back to the till brings back no older list: the kitchen
   const ada = await workAs('cashier', 'Ada')
   await open()
   await screen.findByText('0 tickets, 0 orders')
-  await saveElsewhere({ ticket_name: 'Patio' })
+  const id = randomUUID()
+  await saveElsewhere({ id, ticket_name: 'Patio' })
   await waitFor(() => expect(kitchen.jobs).toHaveLength(1))
   await act(() => workAs('cashier', 'Ben'))
-  const [line] = await shop.read('saved_order_items')
-  const changed = shop.client.from('saved_order_items').update({ quantity: 3, note: 'NO PEANUTS' })
-  await changed.eq('id', line.id).throwOnError()
+  await changeElsewhere(id, () => ({ quantity: 3, note: 'NO PEANUTS' }))
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
 
   await act(() => clockInWithPin(ada.pin_code))

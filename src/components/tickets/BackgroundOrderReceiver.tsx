@@ -17,7 +17,6 @@ export function BackgroundOrderReceiver() {
   useTicketArrivalNotifications({ tickets, onlineOrders, enabled })
   useAutoPrintOnlineOrders({ onlineOrders, enabled })
   useReceivedTicketAutoPrint({
-    tickets,
     readAt,
     enabled: enabled && printsReceived,
     isSwitchedOn: printsReceived,

@@ -3,7 +3,7 @@ import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
-import { writeOwnUnits } from '@/services/domain/printing/received-rounds'
+import { noteOwnRound, writeOwnRound } from '@/services/domain/printing/received-rounds'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
@@ -18,7 +18,7 @@ import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
 import { useAuthStore } from '@/store/useAuthStore'
-import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import { useTeamStore } from '@/store/useTeamStore'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
@@ -158,7 +158,8 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
     changeId: randomUUID(),
   }
   // Before the write: the backend's feed may be quicker than its answer.
-  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id, addedUnits(ticket.items))
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.id)
+  noteOwnRound(ticket.changeId)
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
   try {
     await ticketService.storeTicket(ticket)
@@ -170,9 +171,11 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
 
   tellKitchenDisplays(ticket, user.id)
   const printing = request.autoPrint
-    ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket), writeOwnUnits(ticket)).catch(
-        failedPrint('[POSCartProvider] Ticket print failed:'),
-      )
+    ? KitchenAutoPrinter.printForNewTicket(
+        sale.items,
+        kitchenMetaOf(ticket),
+        writeOwnRound(ticket.changeId),
+      ).catch(failedPrint('[POSCartProvider] Ticket print failed:'))
     : null
   if (!printing) void KitchenAutoPrinter.leaveOut(sale.items, null, ticket.id)
   refreshTables()
@@ -213,7 +216,10 @@ export function authorizeAddItems(cart: CartStore, locationId: string, pin?: str
   return authorizeTicketAction({ ticket, action: 'add_items', locationId, pin })
 }
 
-function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketSaveInput) {
+function printUpdate(
+  { items, originalTicketSnapshot }: POSCart,
+  ticket: TicketSaveInput & { changeId: string },
+) {
   if (originalTicketSnapshot.length === 0) {
     console.warn('[POSCartProvider] Skipping update print: missing snapshot for delta print.')
     return null
@@ -222,7 +228,7 @@ function printUpdate({ items, originalTicketSnapshot }: POSCart, ticket: TicketS
     items,
     originalTicketSnapshot,
     kitchenMetaOf(ticket),
-    writeOwnUnits(ticket),
+    writeOwnRound(ticket.changeId),
   ).catch(failedPrint('[POSCartProvider] Auto print (update) failed:'))
 }
 
@@ -270,9 +276,8 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       ...loaded,
       changeId: randomUUID(),
     }
-    useLocalTicketPrintGuardStore
-      .getState()
-      .addLocalTicketId(id, addedUnits(ticket.items, originalTicketSnapshot))
+    useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
+    noteOwnRound(ticket.changeId)
     movePushesBack = movePushesToTicket(sale.items, id)
     const answer = await ticketService.storeTicketUpdate(ticket)
     if (answer?.moved_to) tellMerged(answer.moved_to)

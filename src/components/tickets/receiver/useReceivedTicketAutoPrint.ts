@@ -24,10 +24,8 @@ import {
 } from './received-tickets'
 
 interface Options {
-  /** Undefined until they are loaded. */
-  tickets: readonly TicketWithItems[] | undefined
-  /** When they were last read: they may be the same, and one was opened and paid meanwhile. */
-  readAt?: number
+  /** When the open tickets were last read. */
+  readAt: number
   enabled?: boolean
   /** The register's setting. It may be on while nobody is signed in yet. */
   isSwitchedOn?: boolean
@@ -36,7 +34,7 @@ interface Options {
 const isWanted = (ticket: TicketWithItems, startedAt: number) =>
   !isOnlineOrderTicket(ticket) && isRecentEnoughToPrint(ticket, startedAt)
 
-async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): Promise<boolean> {
+async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): Promise<void> {
   const ticketName = getTicketDisplayName(ticket)
   try {
     const meta = {
@@ -55,23 +53,19 @@ async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): P
     })
     if (result.status === 'failed' || result.status === 'waiting')
       showToast(describeUnprinted(result, ticketName), true)
-    return result.status !== 'skipped'
   } catch (error) {
     console.warn('[useReceivedTicketAutoPrint] Failed to print received ticket', ticket.id, error)
-    return true
   }
 }
 
-function describeChange({ ticket, before, now }: DishChange): string | null {
-  const line = now ?? before.line ?? ticket.items.find(({ id }) => id === before.id)
-  if (!line) return 'dish less'
+function describeChange({ line, isLess }: DishChange): string | null {
   const item = ticketItemToCartItem(line)
   // The kitchen has served it, or another register prints for its department.
   if (line.status === 'completed' || KitchenAutoPrinter.leavesOut([item])) return null
   const [dish] = KitchenAutoPrinter.mapCartItems([item])
   const { itemName, modifiers = [], note } = dish!
   const wish = [...modifiers, note].filter(Boolean).join(', ') || 'no note'
-  return now ? `${itemName}: ${wish}` : `${itemName} less`
+  return isLess ? `${itemName} less` : `${itemName}: ${wish}`
 }
 
 /** Only new dishes are printed. The notification stays, should nobody be at the register. */
@@ -98,7 +92,6 @@ function tellChanges(changes: readonly DishChange[]) {
 
 /** Prints what arrives from other registers while this is on: new tickets, and what is added to them. */
 export function useReceivedTicketAutoPrint({
-  tickets,
   readAt,
   enabled = true,
   isSwitchedOn = enabled,
@@ -111,9 +104,9 @@ export function useReceivedTicketAutoPrint({
   }, [isSwitchedOn])
 
   useEffect(() => {
-    if (!enabled || !tickets || !locationId) return
-    printReceivedRounds(tickets, locationId, isWanted, print, tellChanges).catch((error) =>
+    if (!enabled || !readAt || !locationId) return
+    printReceivedRounds(locationId, isWanted, print, tellChanges).catch((error) =>
       console.error('[useReceivedTicketAutoPrint] The received tickets could not be looked through:', error),
     )
-  }, [enabled, tickets, readAt, locationId])
+  }, [enabled, readAt, locationId])
 }

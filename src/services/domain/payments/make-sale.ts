@@ -4,7 +4,6 @@ import { getCurrentUserId } from '@/services/platform/database/records'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { appEvents } from '@/services/platform/events'
 import { getNetworkStatus } from '@/services/platform/network-probe'
-import { addedUnits, useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import type { CartLine } from '@/types/cart'
 import { messageOf } from '@/utils/errors'
 import { roundToCents } from '@/utils/money'
@@ -153,11 +152,6 @@ async function keepSale(sale: Sale, clientTxnId: string, origin: SaleOrigin): Pr
         lines: paidLinesOf(ticketId, (sale.cartItems ?? []) as readonly CartLine[], origin.locationId),
       }
     : undefined
-  // Whoever charges what was never saved prints it by hand.
-  if (ticket?.lines) {
-    const { items: paid, loaded } = ticket.lines
-    useLocalTicketPrintGuardStore.getState().addLocalTicketId(ticket.ticketId, addedUnits(paid, loaded))
-  }
   try {
     return await storeOfflinePayment(row, items, { isMoneyTaken, ticket })
   } catch (error) {

@@ -97,16 +97,3 @@ export async function fetchTicketsById(ids: readonly string[]): Promise<TicketWi
 
 export const fetchTicket = async (id: string): Promise<TicketWithItems | null> =>
   (await fetchTicketsById([id]))[0] ?? null
-
-/** What was opened or paid at a location since then, and is paid by now, without its lines. */
-export function fetchPaidSince(since: number, locationId: string) {
-  const from = new Date(since).toISOString()
-  return readAll(() =>
-    supabase
-      .from('saved_orders')
-      .select('id, created_at, updated_at, paid_by')
-      .eq('location_id', locationId)
-      .eq('status', 'completed')
-      .or(`created_at.gte.${from},completed_at.gte.${from}`),
-  )
-}

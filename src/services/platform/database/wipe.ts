@@ -4,7 +4,7 @@ import { writeTransaction } from './transaction'
 import { keepUnsentRecords } from './unsent-records'
 
 /** Kitchen tickets still print, and what comes while nobody is signed in prints later: the food is ordered. */
-const LEFT_ALONE = JSON.stringify(['unsent_records', 'print_jobs', 'kitchen_dishes', 'received_lines'])
+const LEFT_ALONE = JSON.stringify(['unsent_records', 'print_jobs', 'kitchen_dishes', 'read_rounds', 'own_rounds'])
 
 /**
  * Empties the local database at sign-out. What the backend has not accepted yet is kept apart until its owner signs in

@@ -35,20 +35,12 @@ export const printingTables: Table[] = [
     indexes: { idx_kitchen_dishes_ticket: 'ticket_id' },
     mostRows: 20000,
   },
-  // What the kitchen has of the tickets of all registers, while this one prints those that it receives. It stays at a
-  // sign-out too: nobody would print what comes until the next sign-in.
+  // Up to where this register has printed what others order, by location. It stays at a sign-out too: nobody would print
+  // what comes until the next sign-in.
   {
-    name: 'received_lines',
-    columns: {
-      id: 'TEXT PRIMARY KEY',
-      ticket_id: 'TEXT NOT NULL',
-      // Item, variation, options and note
-      what: 'TEXT NOT NULL',
-      quantity: 'NUMERIC NOT NULL',
-      seen_at: 'TEXT NOT NULL',
-      is_open: 'INTEGER NOT NULL DEFAULT 0',
-      // JSON, as it was read
-      line: 'TEXT',
-    },
+    name: 'read_rounds',
+    columns: { location_id: 'TEXT PRIMARY KEY', last_id: 'INTEGER NOT NULL', started_at: 'INTEGER NOT NULL' },
   },
+  // The changes whose slips this register has printed itself
+  { name: 'own_rounds', columns: { change_id: 'TEXT PRIMARY KEY' }, mostRows: 5000 },
 ]
