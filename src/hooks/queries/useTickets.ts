@@ -10,6 +10,7 @@ import { useCurrentTeamMember } from '@/store/useTeamStore'
 import type { ListedTicket, Ticket, TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ticket'
 
 import { useCatalogScope } from './catalog-list'
+import type { KnownList } from './tickets/known-lists'
 
 const { tickets } = queryKeys
 
@@ -49,12 +50,15 @@ function useTicketList(
   filter: TicketListFilter,
   isShown = true,
 ) {
+  const read = (isOnline: boolean) =>
+    ticketService.fetchTicketsCacheFirst(required(ownerId), { ...filter, locationId }, isOnline)
   const query = useQuery<TicketWithItems[]>({
     ...queryConfigs.dynamic,
     staleTime: 0,
     gcTime: 600_000,
     queryKey,
-    queryFn: () => ticketService.fetchTicketsCacheFirst(required(ownerId), { ...filter, locationId }, online),
+    queryFn: () => read(online),
+    meta: { readKnown: () => read(false) } satisfies KnownList,
     enabled: Boolean(ownerId) && isShown,
   })
 

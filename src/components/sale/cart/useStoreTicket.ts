@@ -1,9 +1,8 @@
 import { use } from 'react'
 
-import { useCreateTicketMutation, useUpdateTicketMutation } from '@/hooks/queries/useTicketCacheWrites'
+import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { saveAsTicket, type TicketRequest, updateTicket } from '@/services/app/cart-tickets'
-import { useCurrentTeamMember } from '@/store/useTeamStore'
 
 import { tellTicketStored } from './ticket-notices'
 
@@ -13,8 +12,6 @@ import { tellTicketStored } from './ticket-notices'
  */
 export function useStoreTicket(onToast?: (message: string) => void) {
   const cart = use(POSCartContext)!
-  const memberName = useCurrentTeamMember()?.preferred_name
-  const [listNew, listUpdated] = [useCreateTicketMutation(), useUpdateTicketMutation()]
 
   return async (request: TicketRequest): Promise<boolean> => {
     const { currentTicketId } = cart.getState()
@@ -23,9 +20,7 @@ export function useStoreTicket(onToast?: (message: string) => void) {
     const { ticket } = stored
     // What was added to a ticket that others have closed is a new one.
     const isUpdate = ticket.id === currentTicketId
-    const listed = { ...ticket, ticketId: ticket.id }
-    if (isUpdate) listUpdated.mutate(listed)
-    else listNew.mutate({ ...listed, createdByName: memberName, assignedToName: memberName })
+    void showKnownTickets()
     void tellTicketStored(stored, isUpdate, onToast)
     return true
   }

@@ -4,12 +4,12 @@ import { use } from 'react'
 import { mayChangePartPaid } from '@/components/sale/chargeable-ticket'
 import { holdsUnsavedLines, mayReplaceCart } from '@/components/sale/unsaved-order'
 import { SALE_SCREEN } from '@/constants/routes'
-import { enrichTicketBundle } from '@/hooks/queries/tickets/optimistic'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
 import { useUpdateTicketStatus } from '@/hooks/queries/useTicketWrites'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
+import { ticketService } from '@/services/domain/ticket-service'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
@@ -91,6 +91,11 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     router.navigate(SALE_SCREEN)
   }
 
+  async function showAsKnown() {
+    const known = await ticketService.getOfflineTicketById(ticket.id)
+    if (known) showDetail(known)
+  }
+
   async function handleConfirmMerge(source: TicketWithItems) {
     const release = await askForRelease(ticket.id, source.id)
     if (!release || !(await mayChangePartPaid('Merge', ticket, source))) return false
@@ -98,9 +103,8 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
     if (!result) return false
     release()
-    const merged = enrichTicketBundle(result.target.ticket, result.target.items, [ticket, source])
-    showDetail(merged)
-    const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(merged)}.`
+    await showAsKnown()
+    const told = `${formatDisplayTicketId(source)} was merged into ${formatDisplayTicketId(result.target.ticket)}.`
     const lost = source.discount_amount
     showToast(lost ? `${told} Its discount of ${formatMoney(lost)} has ended.` : told)
     return true
@@ -115,7 +119,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
     if (!result) return false
     release()
-    showDetail(enrichTicketBundle(result.source.ticket, result.source.items, [ticket]))
+    await showAsKnown()
     showToast(`Created ${formatDisplayTicketId(result.newTicket.ticket)}.`)
     return true
   }

@@ -30,12 +30,6 @@ export function patchCachedCopies(id: string, change: (ticket: ListedTicket) => 
   queryClient.setQueryData<ListedTicket>(tickets.detail(id), (ticket) => ticket && change(ticket))
 }
 
-/** With its lines, if any list has them. */
-export function findCachedTicket(id: string): ListedTicket | undefined {
-  const versions = cachedLists().flatMap(([, list = []]) => list.filter((ticket) => ticket.id === id))
-  return versions.find(({ items }) => items) ?? versions[0]
-}
-
 export function invalidate(...keys: QueryKey[]): void {
   for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey })
 }

@@ -4,11 +4,8 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import {
-  useCreateTicketMutation,
-  useMergeTickets,
-  useSplitTicket,
-} from '@/hooks/queries/useTicketCacheWrites'
+import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
+import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
 import { useSearchTickets, useTicket, useTicketsByStatus, useTicketStats } from '@/hooks/queries/useTickets'
 import {
   useBulkUpdateTicketStatus,
@@ -160,14 +157,14 @@ describe('live lists', () => {
 
   test('offline the list keeps what was open before and takes what is saved; back online it is live again', async () => {
     await saveElsewhere(anInput({ ticketName: 'Before' }))
-    const { names, other: create } = await holdOpenTickets(useCreateTicketMutation)
+    const { names } = await holdOpenTickets()
     act(goOffline)
     await waitFor(() => expect(names()).toEqual(['Before']))
     expect(queryClient.getQueriesData({ queryKey: ['tickets', 'list'] })).toHaveLength(1)
 
     const input = anInput({ ticketName: 'During' })
     await ticketService.saveTicketLocalFirst(input)
-    await act(() => create().mutateAsync({ ...input, ticketId: input.id }))
+    await act(showKnownTickets)
     await waitFor(() => expect(names()).toEqual(['During', 'Before']))
 
     await act(goOnline)
