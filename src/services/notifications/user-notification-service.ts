@@ -8,6 +8,8 @@ import type { NotificationCategory, NotificationData, UserNotification } from '@
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
+let purgedAt = 0
+
 const feed = () => supabase.from('user_notifications')
 /** By its own clock, a tablet that is days ahead would delete what is new on all registers. */
 const cutOff = () => new Date(backendNow().getTime() - KEPT_MS).toISOString()
@@ -55,7 +57,10 @@ export async function fetchUserNotifications(
 ): Promise<UserNotification[]> {
   const userId = await findUserId()
   if (!userId) return []
-  await purgeExpiredNotifications(userId)
+  if (Date.now() - purgedAt > 3_600_000) {
+    purgedAt = Date.now()
+    void purgeExpiredNotifications(userId)
+  }
   const { data } = await feed()
     .select('id, title, message, category, source_app, event_key, payload, read_at, created_at, location_id')
     .eq('user_id', userId)

@@ -90,6 +90,11 @@ async function attempt<T>(work: () => Promise<T>, retry: MutationOptions['retry'
  * they end, and the caller hears how.
  */
 class RegisterQueryClient extends QueryClient {
+  override invalidateQueries(...[filters, options]: Parameters<QueryClient['invalidateQueries']>) {
+    return super.invalidateQueries(filters, { cancelRefetch: false, ...options })
+  }
+
+
   override defaultMutationOptions<T extends MutationOptions<unknown, Error, unknown>>(options?: T): T {
     const defaulted = super.defaultMutationOptions(options)
     const { mutationFn, retry } = defaulted

@@ -52,6 +52,7 @@ async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
     : nothingPushed
   // Before the sales: one whose customer the backend does not know has to be sent twice.
   await pushOutbox(['customers'])
+  await ticketSyncService.syncPendingTickets()
   // Worked hours hold up no money: a sign-out over a slow line would leave the sales behind.
   const selling = syncOfflineData(userId)
   await teamService.syncOfflineClockSessions().finally(() => selling)
