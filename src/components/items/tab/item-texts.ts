@@ -4,7 +4,9 @@ import { calculateSafeStockQuantity, formatStockQuantity } from '@/utils/stock-q
 export const letterOf = ({ name }: CatalogItem) => ([...name][0] ?? 'I').toUpperCase()
 
 export function stockLineOf(item: CatalogItem) {
-  if (item.track_stock === false) return { text: 'Stock not tracked', isOut: false }
+  const sold = (item.variations ?? []).filter(({ is_active }) => is_active !== false)
+  const isTracked = sold.length === 0 || sold.some(({ track_stock }) => track_stock !== false)
+  if (item.track_stock === false || !isTracked) return { text: 'Stock not tracked', isOut: false }
   const quantity = calculateSafeStockQuantity(item)
   return { text: formatStockQuantity(quantity), isOut: quantity === 0 }
 }

@@ -48,6 +48,8 @@ export const createItem = (input: ItemInput) =>
       stock_quantity,
       track_stock,
       location_id,
+      // A code that no size has leads to the choice between them.
+      barcode: variations.length > 0 && !variations.some((one) => one.barcode === barcode) ? barcode : null,
     }
 
     const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
