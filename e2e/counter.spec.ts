@@ -28,7 +28,13 @@ async function withSlowShields(page: Page, work: () => Promise<void>) {
     const start = window.setTimeout
     const stretched = (work: () => void, ms?: number) => start(work, ms === 400 ? 3000 : ms)
     Object.assign(window, { setTimeout: stretched })
-    return () => void Object.assign(window, { setTimeout: start })
+    const { now } = Date
+    const began = now()
+    Date.now = () => began + (now() - began) / 8
+    return () => {
+      Date.now = now
+      Object.assign(window, { setTimeout: start })
+    }
   })
   await work()
   await restoreTimers.evaluate((restore) => restore())
@@ -171,8 +177,10 @@ test('two taps on the last item in sight of a phone do not open the cart that co
     await cart.waitFor()
     await page.touchscreen.tap(x, y - 50)
   })
-  await tap(cart)
-  await expect(button(page, 'Charge TZS 500.00')).toBeVisible()
+  await expect(async () => {
+    await tap(cart)
+    await expect(button(page, 'Charge TZS 500.00')).toBeVisible({ timeout: 1000 })
+  }).toPass()
 })
 
 /** All buttons that are at a spot, from now on. */

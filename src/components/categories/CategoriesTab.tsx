@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -40,7 +39,6 @@ export function CategoriesTab() {
   const may = usePermissionGuard('inventory')
   const [chosen, setChosen] = useState<Category | null>(null)
   const [isCreating, setCreating] = useState(false)
-  useSecondTapShield(chosen?.id)
 
   if (chosen) return <CategoryDetailsModal category={chosen} onClose={() => setChosen(null)} />
   return (

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { leaveForm } from '@/components/ui/form/OpenForm'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
 import { RowCount } from '@/components/ui/screen/RowCount'
@@ -28,7 +27,6 @@ export function CustomersScreen() {
   const [taps, setTaps] = useState(0)
   const [form, setForm] = useState<'create' | 'edit' | null>(null)
   useFailureAlert(useIsInFront() && query.isError, 'Failed to load customers. Please try again.')
-  useSecondTapShield(form)
 
   const selected = rows.find(({ id }) => id === held?.id) ?? held
   const closeForm = () => setForm(null)

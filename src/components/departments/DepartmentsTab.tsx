@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { ViewOnlyBadge } from '@/components/categories/ViewOnlyBadge'
 import { Avatar } from '@/components/ui/Avatar'
 import { Button } from '@/components/ui/Button'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -41,7 +40,6 @@ export function DepartmentsTab() {
   const may = usePermissionGuard('inventory')
   const [chosen, setChosen] = useState<Department | null>(null)
   const [isCreating, setCreating] = useState(false)
-  useSecondTapShield(chosen?.id)
 
   if (chosen) return <DepartmentDetailsModal department={chosen} onClose={() => setChosen(null)} />
   return (

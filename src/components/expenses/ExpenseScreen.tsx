@@ -4,7 +4,6 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { leaveForm } from '@/components/ui/form/OpenForm'
 import { Segments } from '@/components/ui/form/Segments'
 import { IconButton } from '@/components/ui/IconButton'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { Notice } from '@/components/ui/Notice'
@@ -55,7 +54,6 @@ export function ExpenseScreen() {
   const [view, setView] = useState<'list' | 'details' | 'pay' | 'create' | 'edit'>('list')
   // What a form is about. A colleague may pay or delete it meanwhile, and then the list no longer has it.
   const [opened, setOpened] = useState<{ bill: Expense | null; vendor: Vendor | null } | null>(null)
-  useSecondTapShield(view)
 
   // A tab stays mounted, and the cache does not hear of the network: neither would read the lists again.
   const isInFront = useIsInFront()

@@ -2,7 +2,7 @@ import { format } from 'date-fns/format'
 
 import { Button } from '@/components/ui/Button'
 import { Notice } from '@/components/ui/Notice'
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 
 interface AskAgainProps {
   /** Epoch milliseconds. Null while the phone is not asked yet. */

@@ -2,7 +2,6 @@ import { useState } from 'react'
 
 import { useCustomerRights } from '@/components/customers/useCustomerRights'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
-import { useSecondTapShield } from '@/components/ui/layers'
 import type { CartCustomer } from '@/types/cart'
 
 import { CustomerChoices } from './customer-selection/CustomerChoices'
@@ -20,7 +19,6 @@ export function CustomerSelectionModal({ visible, onClose, onSelectCustomer }: C
   const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
   const [draft, setDraft] = useState<CustomerDraft | null>(null)
-  useSecondTapShield(draft ? 'form' : 'list')
   if (!visible) return null
 
   return (

@@ -5,7 +5,7 @@ import Animated from 'react-native-reanimated'
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { useSecondTapShield, useSurpriseShield } from '@/components/ui/layers'
+import { useSurprise } from '@/components/ui/meant-press'
 import { slideIn } from '@/components/ui/motion'
 import { Notice } from '@/components/ui/Notice'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
@@ -63,9 +63,8 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
 
   const navigateInPlace = (next: PickerView, direction = 'forward') =>
     setStep({ view: next, from: direction === 'back' ? -width : width })
-  useSecondTapShield(view.name)
   // Each comes with a notice above the ways of paying, some of which record the sale at one tap.
-  useSurpriseShield(`${useIsOnline()} ${closure?.title}`)
+  useSurprise(`${useIsOnline()} ${closure?.title}`)
 
   usePaymentSheet({
     name: 'PaymentMethodsModal',

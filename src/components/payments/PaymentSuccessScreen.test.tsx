@@ -3,10 +3,9 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { router } from 'expo-router'
 import { renderRouter } from 'expo-router/testing-library'
 import type { ReactNode } from 'react'
-import { BackHandler, Text, type GestureResponderEvent } from 'react-native'
+import { BackHandler, Text } from 'react-native'
 
 import PaymentSuccess from '@/app/(auth)/(modals)/payment-success'
-import { noteTap, SecondTapShield } from '@/components/ui/SecondTapShield'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findHandOver, keepHandOver, keepOutcome } from '@/services/app/checkout/kept-hand-over'
 import { createCart } from '@/services/domain/cart/cart-store'
@@ -37,12 +36,9 @@ function openRegister(initialUrl = '/') {
     '(auth)/(modals)/payment-success': PaymentSuccess,
   }
   const wrapper = ({ children }: { children: ReactNode }) => (
-    <>
-      <QueryClientProvider client={queryClient}>
-        <POSCartContext value={cart}>{children}</POSCartContext>
-      </QueryClientProvider>
-      <SecondTapShield />
-    </>
+    <QueryClientProvider client={queryClient}>
+      <POSCartContext value={cart}>{children}</POSCartContext>
+    </QueryClientProvider>
   )
   renderRouter(routes, { initialUrl, wrapper })
   return cart.getState
@@ -112,17 +108,6 @@ test('Back is "New Sale"', async () => {
   const [, onBack] = listen.mock.lastCall!
   act(() => void expect(onBack()).toBe(true))
   expect(screen.getByText('Sale screen')).toBeVisible()
-})
-
-test('the second tap on "New Sale" hits nothing', async () => {
-  await pay()
-  expect(screen.queryByTestId('second-tap-shield')).toBeNull()
-  noteTap({ nativeEvent: { pageX: 100, pageY: 700 } } as GestureResponderEvent)
-  fireEvent.press(screen.getByRole('button', { name: 'New Sale' }))
-  act(() => jest.advanceTimersByTime(300))
-  expect(screen.getByTestId('second-tap-shield')).toBeVisible()
-  act(() => jest.advanceTimersByTime(100))
-  expect(screen.queryByTestId('second-tap-shield')).toBeNull()
 })
 
 test.each(['amount=777&pending=1&paymentMethod=Cash', 'amount=777', 'id=guessed&amount=777&pending=1'])(

@@ -5,9 +5,8 @@ import { SafeAreaView } from 'react-native-safe-area-context'
 import { useStore } from 'zustand'
 
 import { LoyaltyQualificationScreen } from '@/components/customers/LoyaltyQualificationScreen'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { refuseScan, takeScan, useScans } from '@/components/ui/scans'
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useLoyaltyQualification } from '@/hooks/queries/useLoyalty'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
@@ -49,7 +48,6 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
   const loyalty = useLoyaltyQualification(mayEarn ? paymentId : undefined)
   const [isLoyaltySkipped, setLoyaltySkipped] = useState(false)
   const showsLoyalty = Boolean(loyalty.data?.qualified) && !isLoyaltySkipped
-  useSecondTapShield(showsLoyalty)
   const [isSlow, setSlow] = useState(false)
   useTimeout(() => setSlow(true), PATIENCE_MS)
 

@@ -1,6 +1,6 @@
 import type { ImperativeRouter } from 'expo-router'
 
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
 import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
 import { appEvents } from '@/services/platform/events'

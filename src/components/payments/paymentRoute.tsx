@@ -3,7 +3,7 @@ import { type ComponentType, use, useCallback, useEffect, useState } from 'react
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Screen } from '@/components/ui/screen/Screen'
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'

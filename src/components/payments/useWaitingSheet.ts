@@ -1,6 +1,6 @@
 import { use, useEffect, useRef, useState } from 'react'
 
-import { ignoreTapsUnderWay } from '@/components/ui/SecondTapShield'
+import { noteSurprise } from '@/components/ui/meant-press'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { noticeOf, type PushSale } from '@/services/app/checkout/pushes/kept-pushes'
 import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
@@ -48,7 +48,7 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
           handOver(payment, params) {
             isHandedOver = true
             handOver(payment, params)
-            ignoreTapsUnderWay()
+            noteSurprise()
           },
         },
       )

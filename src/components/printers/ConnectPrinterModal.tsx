@@ -2,7 +2,6 @@ import { useNavigation } from 'expo-router'
 import { useState } from 'react'
 
 import { AboveKeyboard } from '@/components/ui/AboveKeyboard'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { ModalLayer } from '@/components/ui/ModalLayer'
 import { useBackAction } from '@/hooks/useBackAction'
 import { handleBack } from '@/services/domain/app-functions'
@@ -35,7 +34,6 @@ function ConnectPrinter({ isLayer, onClose, onPrinterConnected }: Exits & { isLa
   const [isExploring, setExploring] = useState(false)
   const closeExplorer = () => setExploring(false)
   useBackAction(closeExplorer, isExploring && !isLayer)
-  useSecondTapShield(isExploring)
 
   const view = isExploring ? (
     <BluetoothExplorer scan={scan} printer={printer} onBack={closeExplorer} />

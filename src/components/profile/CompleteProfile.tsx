@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { LoadingScreen } from '@/components/startup/LoadingScreen'
 import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { LoadFailed, Waiting } from '@/components/ui/list/QueryView'
 import { Page, Screen } from '@/components/ui/screen/Screen'
@@ -46,7 +45,6 @@ export function CompleteProfile() {
 function Wizard({ stored }: { stored: BusinessProfile | null }) {
   const { form, slide, step, loading, ...wizard } = useProfileWizard(stored)
   const [isChoosingCountry, setChoosingCountry] = useState(false)
-  useSecondTapShield(step)
 
   if (loading) {
     return (
@@ -73,6 +71,7 @@ function Wizard({ stored }: { stored: BusinessProfile | null }) {
           </Column>
           <SlideFields slide={slide} form={form} onChooseCountry={() => setChoosingCountry(true)} />
           <Button
+            key={step}
             label={wizard.isLast ? 'Start using Zolva' : 'Continue'}
             loading={wizard.isBusy}
             onPress={wizard.nextSlide}

@@ -2,7 +2,6 @@ import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Page } from '@/components/ui/screen/Screen'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
@@ -32,7 +31,6 @@ interface EditorProps {
 
 /** The editor of a report's filter. Each opening starts from today, all sales, all day. */
 export function CustomizeReportModal({ visible, ...editor }: EditorProps & { visible: boolean }) {
-  useSecondTapShield(visible)
   return visible ? <Editor {...editor} /> : null
 }
 

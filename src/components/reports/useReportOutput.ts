@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-import { ignoreSecondTap } from '@/components/ui/SecondTapShield'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
-import { useSecondTapShield } from '@/components/ui/layers'
+import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { glide } from '@/components/ui/motion'
 import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -33,7 +33,8 @@ export function MainLayout() {
   const isReady = fontsLoaded && initialized
   useLanding(isReady)
   useHandoffElsewhere()
-  useSecondTapShield(usePathname())
+  const path = usePathname()
+  useEffect(ignoreSecondTap, [path])
 
   useEffect(() => {
     getUserTrackingPermission().catch((error) => console.warn('The tracking permission is unknown:', error))

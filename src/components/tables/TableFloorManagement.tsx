@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 
 import { Segments } from '@/components/ui/form/Segments'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Screen } from '@/components/ui/screen/Screen'
 import { SPACE } from '@/constants/layout'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
@@ -19,7 +18,6 @@ const TABS = [
 export function TableFloorManagement({ onClose = handleBack }: { onClose?: () => void }) {
   const [tab, setTab] = useState<'board' | 'manage'>('board')
   const isTablet = useIsTablet()
-  useSecondTapShield(tab)
   const tabs = (
     <View style={isTablet ? styles.inHeader : styles.belowHeader}>
       <Segments choices={TABS} value={tab} onChange={setTab} />

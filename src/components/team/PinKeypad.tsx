@@ -2,6 +2,7 @@ import Ionicons from '@expo/vector-icons/Ionicons'
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 
+import { useMeantPress } from '@/components/ui/meant-press'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { Fonts } from '@/constants/Fonts'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -49,11 +50,12 @@ interface KeyProps {
 
 function Key({ label, width = 1, onPress, children }: KeyProps) {
   const { button, borderColor } = usePalette()
+  const ifMeant = useMeantPress()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      onPress={onPress}
+      onPress={(event) => ifMeant(event, onPress)}
       style={({ pressed }) => [
         styles.key,
         {

@@ -4,7 +4,6 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { leaveForm } from '@/components/ui/form/OpenForm'
 import { IconButton } from '@/components/ui/IconButton'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { QueryList } from '@/components/ui/list/QueryList'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { MasterDetail } from '@/components/ui/screen/MasterDetail'
@@ -42,7 +41,6 @@ export function TeamScreen() {
   const [search, setSearch] = useState('')
   const [view, setView] = useState<'list' | 'details' | 'create' | 'edit'>('list')
   const [selectedId, setSelectedId] = useState<string>()
-  useSecondTapShield(view)
 
   const members = directory.data ?? []
   const listed = searchMembers(members, search)

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
-import { ignoreTapsUnderWay } from '@/components/ui/SecondTapShield'
+import { noteSurprise } from '@/components/ui/meant-press'
 import {
   alertQueue,
   answerAlert,
@@ -27,7 +27,7 @@ function AlertDialog({ alert: { id, title, message, buttons } }: { alert: Queued
   // As with the system's own alerts, leaving without an answer is not offered where it would be one.
   const wayOut = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 && buttons[0])
   // It may come amid the work, and would be answered before it is read.
-  useEffect(ignoreTapsUnderWay, [])
+  useEffect(noteSurprise, [])
 
   return (
     <DialogCard

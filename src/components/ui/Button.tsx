@@ -18,6 +18,7 @@ import { inkOn } from '@/utils/contrast'
 import type { GlyphName } from './glyph'
 import { Icon } from './Icon'
 import { colorOf, Label, type Tone } from './Label'
+import { useMeantPress } from './meant-press'
 import { RotatingLoader } from './RotatingLoader'
 import { usePress } from './usePress'
 
@@ -76,6 +77,7 @@ export function Button({
 }: ButtonProps) {
   const palette = usePalette()
   const { press, isBusy: isWorking } = usePress(onPress)
+  const ifMeant = useMeantPress(label)
   const isBusy = loading || isWorking
   const tone = bgColor && variant === 'primary' ? inkOn(bgColor) : TONES[variant]
   const shownIcon = typeof icon === 'string' ? <Icon name={icon} tone={tone} /> : icon
@@ -87,11 +89,13 @@ export function Button({
       aria-busy={isBusy}
       {...rest}
       disabled={disabled === true || isBusy}
-      onPress={() => {
-        selectionTick()
-        if (disabled) showToast(String(disabled))
-        else press()
-      }}
+      onPress={(event) =>
+        ifMeant(event, () => {
+          selectionTick()
+          if (disabled) showToast(String(disabled))
+          else press()
+        })
+      }
       style={({ pressed }) => [
         styles.button,
         {

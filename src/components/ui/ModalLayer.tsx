@@ -6,7 +6,6 @@ import { useBackAction } from '@/hooks/useBackAction'
 
 import { AboveKeyboard } from './AboveKeyboard'
 import { Concealed, HasOverlays, Overlays, OwnLayer, useLayer } from './layers'
-import { noteTap } from './SecondTapShield'
 
 interface ModalLayerProps extends Pick<ModalProps, 'animationType' | 'children' | 'transparent' | 'visible'> {
   /** What a screen reader calls the dialog. */
@@ -56,7 +55,6 @@ export function ModalLayer({
       <GestureHandlerRootView
         aria-hidden={isConcealed}
         style={[styles.fill, isConcealed && styles.concealed]}
-        onStartShouldSetResponderCapture={noteTap}
       >
         <AboveKeyboard>
           <OwnLayer value={layer}>{children}</OwnLayer>

@@ -3,6 +3,8 @@ import type { Ref } from 'react'
 
 import { selectionTick } from '@/services/platform/device/haptics'
 
+import { useMeantPress } from './meant-press'
+
 export interface PressableOpacityProps extends Omit<PressableProps, 'style'> {
   style?: StyleProp<ViewStyle>
   /** "active" also dims while pressed. */
@@ -11,14 +13,17 @@ export interface PressableOpacityProps extends Omit<PressableProps, 'style'> {
 }
 
 export function PressableOpacity({ style, variant = 'default', onPress, ...rest }: PressableOpacityProps) {
+  const ifMeant = useMeantPress()
   return (
     <Pressable
       accessibilityRole="button"
       {...rest}
-      onPress={(event) => {
-        selectionTick()
-        onPress?.(event)
-      }}
+      onPress={(event) =>
+        ifMeant(event, () => {
+          selectionTick()
+          onPress?.(event)
+        })
+      }
       style={({ pressed }) => [
         style,
         { transform: [{ scale: pressed ? 0.99 : 1 }] },

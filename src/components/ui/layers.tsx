@@ -1,31 +1,16 @@
-import { createContext, use, useEffect, useId, useRef, type ReactNode } from 'react'
+import { createContext, use, useEffect, useId, type ReactNode } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
 import { Toaster } from 'sonner-native'
 import { createStore, useStore } from 'zustand'
 
 import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
-import { ignoreSecondTap, ignoreTapsUnderWay, noteTap, SecondTapShield } from './SecondTapShield'
+import { ignoreSecondTap } from './meant-press'
 import { useArrowKeys } from './useArrowKeys'
 import { useKeptFocus } from './useKeptFocus'
 
 /** The open modals, the topmost last. */
 const layers = createStore(() => ({ open: [] as string[] }))
-
-function useShield(view: unknown, ignoreTaps: () => void): void {
-  const hasOverlays = use(HasOverlays)
-  const shown = useRef(view)
-  useEffect(() => {
-    if (hasOverlays && shown.current !== view) ignoreTaps()
-    shown.current = view
-  }, [hasOverlays, view, ignoreTaps])
-}
-
-/** Shields whenever `view` becomes another: the address, the step of a sheet, the record that is shown. */
-export const useSecondTapShield = (view: unknown): void => useShield(view, ignoreSecondTap)
-
-/** For what changes by itself and moves the buttons: the network, the notice of another register. */
-export const useSurpriseShield = (view: unknown): void => useShield(view, ignoreTapsUnderWay)
 
 /** Counts a modal among the open ones while it is shown, and names it. */
 export function useLayer(isShown: boolean): string {
@@ -58,7 +43,7 @@ export function useIsTopmost(): boolean {
 const Untouchable = ({ children }: { children: ReactNode }) => <View style={styles.toast}>{children}</View>
 
 /**
- * What lies above everything: toasts, the shield, and the ear for a scanner. A modal is a window of its own that would
+ * What lies above everything: toasts, and the ear for a scanner. A modal is a window of its own that would
  * cover them and take the keys, so the root layout and every modal have a place for them, and the topmost is used.
  */
 export function Overlays({ layer, toastPlace }: { layer?: string; toastPlace?: ViewStyle }) {
@@ -67,7 +52,6 @@ export function Overlays({ layer, toastPlace }: { layer?: string; toastPlace?: V
   return (
     <>
       {isTopmost && isScannerHeard && <HardwareScans onScan={hearScan} />}
-      <SecondTapShield />
       {isTopmost && <Toaster ToastWrapper={Untouchable} positionerStyle={toastPlace} />}
     </>
   )
@@ -81,7 +65,7 @@ export function OverlayProvider({ children }: { children: ReactNode }) {
   useKeptFocus()
   return (
     <HasOverlays value>
-      <View style={styles.fill} onStartShouldSetResponderCapture={noteTap}>
+      <View style={styles.fill}>
         {children}
         <Overlays />
       </View>

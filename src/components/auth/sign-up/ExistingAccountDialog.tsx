@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { ConfirmationDialog } from '@/components/ui/ConfirmationDialog'
-import { useSecondTapShield } from '@/components/ui/layers'
 
 interface ExistingAccountDialogProps {
   email: string
@@ -18,7 +17,6 @@ export function ExistingAccountDialog({
   onClose,
 }: ExistingAccountDialogProps) {
   const [isResetting, setResetting] = useState(false)
-  useSecondTapShield(isResetting)
   return isResetting ? (
     <ConfirmationDialog
       visible

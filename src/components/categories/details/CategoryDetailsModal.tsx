@@ -4,7 +4,6 @@ import { AssignItemsModal } from '@/components/departments/AssignItemsModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
 import { useEditedItem } from '@/components/item-editor/useEditedItem'
 import { Label } from '@/components/ui/Label'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Column } from '@/components/ui/layout'
 import { ProgressBar } from '@/components/ui/ProgressBar'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
@@ -36,7 +35,6 @@ interface CategoryDetailsModalProps {
 /** Takes the place of the tab's list, and a subcategory in turn takes its place. */
 export function CategoryDetailsModal({ category, onClose }: CategoryDetailsModalProps) {
   const [subcategory, setSubcategory] = useState<Category | null>(null)
-  useSecondTapShield(subcategory?.id)
   return (
     <Details
       key={(subcategory ?? category).id}

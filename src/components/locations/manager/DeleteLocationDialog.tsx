@@ -1,5 +1,4 @@
 import { ConfirmationDialog } from '@/components/ui/ConfirmationDialog'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { useDeleteLocation, useMoveOpenTickets, useOpenTicketNames } from '@/hooks/queries/useLocationWrites'
 import { useAuth } from '@/hooks/useAuth'
 import { useCurrentLocation, useCurrentPlaceName, useLocations } from '@/store/useLocationStore'
@@ -24,8 +23,6 @@ export function DeleteLocationDialog({ location, onClose }: { location: Location
   const { data: tickets = [], isLoading: isAsking, refetch } = useOpenTicketNames(location.id)
   const { mutate, isPending: deleting } = useDeleteLocation()
   const move = useMoveOpenTickets()
-  // The buttons of the two questions lie on the same spot.
-  useSecondTapShield(tickets.length > 0)
 
   function handleDeleteLocation() {
     // Somebody may have opened a ticket there meanwhile: the question then names it.

@@ -1,7 +1,6 @@
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Label } from '@/components/ui/Label'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Card, Row } from '@/components/ui/layout'
 import { Waiting } from '@/components/ui/list/QueryView'
 import { Notice } from '@/components/ui/Notice'
@@ -27,7 +26,6 @@ interface BluetoothExplorerProps {
 export function BluetoothExplorer({ scan, printer, onBack }: BluetoothExplorerProps) {
   const { bluetooth, devices, isScanning, handleStartScan, ensureScanStopped } = scan
   const isTablet = useIsTablet()
-  useSecondTapShield(isScanning)
   const scanButton = { work: isScanning && 'Scanning…', onPress: handleStartScan }
   const savedAs = (device: DetectedDevice) => findSavedPrinter(printer.savedPrinters, device)
   const savedDevices = devices.filter(savedAs)

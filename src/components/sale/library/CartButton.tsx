@@ -1,8 +1,6 @@
-import { useRef } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
-import { ignoreSecondTapOn } from '@/components/ui/SecondTapShield'
 import { Fonts } from '@/constants/Fonts'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -21,7 +19,6 @@ export function CartButton({ onPress }: { onPress: () => void }) {
   const { paid, due } = useCartDue()
   const ticketName = usePOSCart((cart) => cart.currentTicketName)
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
-  const button = useRef<View>(null)
   if (count === 0)
     return (
       <View style={styles.unfinished}>
@@ -31,10 +28,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
 
   return (
     <PressableOpacity
-      ref={button}
       variant="active"
-      // It comes up over an item that may just have been tapped.
-      onLayout={() => ignoreSecondTapOn(button.current)}
       onPress={onPress}
       style={[styles.button, { backgroundColor: primary }]}
     >

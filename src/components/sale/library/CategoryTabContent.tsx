@@ -3,7 +3,7 @@ import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from '
 import { StyleSheet, View } from 'react-native'
 
 import { EmptyState } from '@/components/ui/EmptyState'
-import { MovedRowsShield } from '@/components/ui/SecondTapShield'
+import { MovedRowsShield } from '@/components/ui/MovedRowsShield'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useFreshState } from '@/hooks/useFreshState'
 import type { CatalogItem } from '@/types/catalog'

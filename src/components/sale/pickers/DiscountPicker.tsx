@@ -3,7 +3,6 @@ import { ScrollView, StyleSheet, View } from 'react-native'
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { Segments } from '@/components/ui/form/Segments'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useFreshState } from '@/hooks/useFreshState'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
@@ -65,7 +64,6 @@ export function DiscountPicker({
     `${appliedDiscountId} ${currentManualDiscount}`,
     isManual ? { tab: 'manual', text: String(currentManualDiscount) } : { tab: 'presets', text: '' },
   )
-  useSecondTapShield(variable)
   const isPercent = variable?.type === 'variable_percentage'
   const limit = isPercent ? '100%' : formatMoney(most)
 

@@ -5,7 +5,6 @@ import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { confirm } from '@/components/ui/confirm'
 import { Label } from '@/components/ui/Label'
 import { Column, Divider, Row } from '@/components/ui/layout'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { Notice } from '@/components/ui/Notice'
 import { Page } from '@/components/ui/screen/Screen'
 import { Section } from '@/components/ui/screen/Section'
@@ -41,7 +40,6 @@ export function OnlineOrderSheet({ order, onRefresh, onClose }: OnlineOrderSheet
   const [openedAs] = useState(status)
   const disabled = statusChange.isPending || conversion.isPending
   const isOwnDoing = disabled || [openedAs, statusChange.variables?.status].includes(status)
-  useSecondTapShield(status)
   const isShown = useIsShown()
 
   /** Without the order in sight, the notice says whose it is. */

@@ -14,7 +14,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { IconButton } from '@/components/ui/IconButton'
 import { Column, Divider, Row as Line } from '@/components/ui/layout'
 import { Notice } from '@/components/ui/Notice'
-import { MovedRowsShield } from '@/components/ui/SecondTapShield'
+import { MovedRowsShield } from '@/components/ui/MovedRowsShield'
 import { SPACE } from '@/constants/layout'
 import { useIsOnline } from '@/hooks/useIsOnline'
 

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 
-import { useSecondTapShield } from '@/components/ui/layers'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
 
@@ -29,7 +28,6 @@ export function MasterDetail({
   const { borderColor, background } = usePalette()
   const isTablet = useIsTablet()
   const isCovered = !isTablet && Boolean(detail)
-  useSecondTapShield(isCovered)
 
   return (
     <View style={styles.both}>

@@ -5,6 +5,7 @@ import type { GlyphName } from '@/components/ui/glyph'
 import { Icon } from '@/components/ui/Icon'
 import { Label, type Tone } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
+import { useMeantPress } from '@/components/ui/meant-press'
 import { SPACE } from '@/constants/layout'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { selectionTick } from '@/services/platform/device/haptics'
@@ -56,6 +57,7 @@ export function SettingRow({
   ...access
 }: SettingRowProps) {
   const { primary } = usePalette()
+  const ifMeant = useMeantPress(title)
   const content = (
     <>
       {leading ?? (icon && <Icon name={icon} size={22} tone={tone === 'plain' ? 'muted' : tone} />)}
@@ -89,10 +91,12 @@ export function SettingRow({
           accessibilityLabel={[title, subtitle, value].filter(Boolean).join(', ')}
           {...access}
           disabled={disabled}
-          onPress={() => {
-            selectionTick()
-            onPress()
-          }}
+          onPress={(event) =>
+            ifMeant(event, () => {
+              selectionTick()
+              onPress()
+            })
+          }
           style={({ pressed }) => [styles.content, pressed && styles.pressed]}
         >
           {content}

@@ -2,7 +2,6 @@ import { useState } from 'react'
 
 import { Button } from '@/components/ui/Button'
 import { confirm } from '@/components/ui/confirm'
-import { useSecondTapShield } from '@/components/ui/layers'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { useDeleteItem } from '@/hooks/queries/useItemWrites'
 import { usePalette } from '@/hooks/theme/usePalette'
@@ -35,7 +34,6 @@ export function DeleteItemButton({ itemId, isRoute, isSaving, onDeleted }: Delet
   const isShown = useIsShown()
   const [isArmed, setArmed] = useState(false)
   useTimeout(() => setArmed(false), isArmed ? ARMED_MS : null)
-  useSecondTapShield(isArmed)
 
   async function handleDeleteItem() {
     setArmed(false)
