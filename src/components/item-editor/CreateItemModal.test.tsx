@@ -2,13 +2,14 @@ import { rmSync } from 'node:fs'
 
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
-import { answerAlert } from '@test/notices'
+import { alerts, answerAlert } from '@test/notices'
 import { fill, press, renderScreen } from '@test/render-screen'
 import { scanInto } from '@test/scan-into'
 import { signInToShop, workAs } from '@test/shop'
 import { loseNextAnswer } from '@test/ticket-shop'
 import { fillOnTop, pressOnTop } from '@test/top-sheet'
 import { createDefaultUnitsForUser } from '@/services/domain/pos-service/default-units'
+import { findItemByBarcode } from '@/services/domain/pos-service/items'
 import { offerFile } from '@/services/platform/device/files.node'
 import { appEvents } from '@/services/platform/events'
 
@@ -108,6 +109,46 @@ test('a stock and an expiry date become no other number by the keys that they ar
   expect(await shop.read('pos_variations')).toMatchObject([
     { stock_quantity: 1500, expiry_date: '2026-12-31' },
   ])
+})
+
+test.each([
+  { why: 'the size has no code', isScannedTwice: false },
+  { why: 'the size was given the same code', isScannedTwice: true },
+])(
+  'an exempt bottle that was scanned and is sold by its size alone is found by its code: $why',
+  async (scanned) => {
+    const shop = await openShop()
+    await renderScreen(layer())
+    await fillTea()
+    await fill('Price', '')
+    await scan('4006381333931', 'create-item')
+    await press('Add variation')
+    await fill('Name', '500 ml')
+    await fillOnTop('Price', '800')
+    if (scanned.isScannedTwice) await fillOnTop('Barcode (optional)', '4006381333931')
+    await press('Done')
+    await press('Taxable', 'switch')
+    await save()
+    expect(alerts()).toEqual([])
+    expect(await findItemByBarcode('4006381333931')).toMatchObject({
+      item: { name: 'Tea', is_taxable: false },
+    })
+    expect(await shop.read('pos_variations')).toMatchObject([{ name: '500 ml', price: 800 }])
+  },
+)
+
+test("another item's code is asked about, also when it will belong to none of the sizes", async () => {
+  const shop = await openShop()
+  const { locationId: location_id } = shop
+  await shop.add('pos_items', { name: 'Cola', barcode: '4006381333931', location_id })
+  await renderScreen(layer())
+  await fillTea()
+  await fill('Price', '')
+  await scan('4006381333931', 'create-item')
+  await addLarge()
+  await press('Save')
+  expect((await answerAlert('Save anyway')).message).toMatch(/already the barcode of Cola/)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
 })
 
 test('Save after a lost answer completes the first try', async () => {

@@ -3,7 +3,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 import { aBigSnapshot } from '@test/catalog'
 import { holdAnswers } from '@test/held-answers'
 import { alerts, answerAlert } from '@test/notices'
-import { failNext } from '@test/owner-session'
+import { failNext, goOffline, goOnline } from '@test/owner-session'
 import { fill, PHONE, press, renderScreen, resize } from '@test/render-screen'
 import { hire, type Shop, signInToShop, workAs } from '@test/shop'
 import { whenCatalogReadEnded } from '@/services/app/catalog-snapshot-service'
@@ -34,7 +34,7 @@ beforeEach(async () => {
   }
   await shop.loadCatalog()
 })
-afterEach(() => void jest.restoreAllMocks())
+afterEach(goOnline)
 
 const count = (text: string | RegExp) => screen.queryAllByText(text).length
 const expectListed = (...names: string[]) =>
@@ -144,6 +144,28 @@ test('items that were deactivated are found, and are for sale again', async () =
   await press('For sale', 'tab')
   await expectListed('Cola', 'Tea')
   expect(await shop.read('pos_items', { is_active: true })).toHaveLength(2)
+})
+
+test('what was deleted for good is not offered for activation, offline neither', async () => {
+  await renderScreen(<Items />)
+  await press(/^Tea,/)
+  await press('Delete Item')
+  await press('Confirm delete')
+  await expectListed('Cola')
+  const request = jest.spyOn(globalThis, 'fetch')
+  await press('Deactivated', 'tab')
+  await screen.findByText('No Deactivated Items')
+  const reads = request.mock.calls
+    .map(([address]) => String(address))
+    .filter((one) => one.includes('/pos_items'))
+  expect(reads).toEqual([expect.stringContaining('is_active=eq.false')])
+
+  await press('For sale', 'tab')
+  goOffline()
+  queryClient.removeQueries({ queryKey: queryKeys.items.list({ onlyInactive: true }) })
+  await press('Deactivated', 'tab')
+  await screen.findByText('You are offline')
+  expect(count('Activate')).toBe(0)
 })
 
 test('a failed refresh says so and keeps the list', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
 import { CreateItemModal } from '@/components/item-editor/CreateItemModal'
 import { EditItemModal } from '@/components/item-editor/EditItemModal'
@@ -9,6 +9,7 @@ import { LoadFailed } from '@/components/ui/list/QueryView'
 import { RestrictedView } from '@/components/ui/RestrictedView'
 import { ScreenHeader } from '@/components/ui/screen/ScreenHeader'
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
+import { useDeactivatedItems } from '@/hooks/queries/useItems'
 import {
   usePreloadedCategories,
   usePreloadedItems,
@@ -26,11 +27,9 @@ const MAY_NOT_CREATE = "You don't have permission to create inventory items."
 export function ItemsTab() {
   const includeInactive = useAppStore(({ filters }) => filters.includeInactive)
   const [areDeactivated, showDeactivated] = useState(false)
-  const all = usePreloadedItems({ includeInactive: includeInactive || areDeactivated })
-  const items = useMemo(
-    () => (areDeactivated ? { ...all, data: all.data.filter(({ is_active }) => !is_active) } : all),
-    [all, areDeactivated],
-  )
+  const forSale = usePreloadedItems({ includeInactive })
+  const deactivated = useDeactivatedItems(areDeactivated)
+  const items = areDeactivated ? deactivated : forSale
   const categories = usePreloadedCategories({ includeInactive: true }).data
   const units = usePreloadedUnits({ includeInactive: true }).data
   const { canRead, canCreate, canEdit } = useInventoryRights()

@@ -91,7 +91,7 @@ export function LocationManagementModal({
           onBack={back}
           onClose={back ? undefined : onClose}
           actions={
-            <IconButton icon="add" label="Add location" onPress={() => may('create') && onCreateLocation()} />
+            <IconButton icon="add" label="Add location" onPress={() => may('update') && onCreateLocation()} />
           }
         />
         <MasterDetail

@@ -262,6 +262,16 @@ describe('the manager', () => {
       expect((await answerAlert()).title).toBe('Access Restricted')
     }
   })
+
+  test('lets who may change the settings add a location, and delete none', async () => {
+    await workAs({ settings: { read: true, update: true } })
+    await open('Locations')
+    await press(/^Harbour/)
+    await press('Delete')
+    expect((await answerAlert()).title).toBe('Access Restricted')
+    await press('Add location')
+    await screen.findByLabelText('Location nickname')
+  })
 })
 
 describe('the form', () => {

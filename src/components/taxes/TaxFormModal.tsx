@@ -11,6 +11,7 @@ import { useItems } from '@/hooks/queries/useItems'
 import { useSaveTax } from '@/hooks/queries/useTaxes'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
+import type { CatalogItem } from '@/types/catalog'
 
 import { findProblem, type TaxFormValues, toTaxInput } from './tax-form'
 
@@ -69,6 +70,13 @@ export function TaxFormModal({ initial, onClose }: { initial: TaxFormValues; onC
   )
 }
 
+/** An item that was deleted and made anew is there twice: a tax on the old one alone is never charged. */
+const toChoice = ({ id, name, is_active }: CatalogItem) => ({
+  value: id,
+  label: name,
+  detail: is_active ? undefined : 'Deactivated',
+})
+
 /** In a picker of their own: a catalog may have thousands. */
 function TaxedItems({ control }: { control: Control<TaxFormValues> }) {
   const { field } = useController({ control, name: 'itemIds' })
@@ -82,7 +90,7 @@ function TaxedItems({ control }: { control: Control<TaxFormValues> }) {
         <MultiPickerSheet
           title="Select items"
           query={items}
-          choices={items.data?.map(({ id, name }) => ({ value: id, label: name }))}
+          choices={items.data?.map(toChoice)}
           empty={{ title: 'No items available.' }}
           values={field.value}
           onPick={field.onChange}

@@ -88,7 +88,7 @@ test('saved again after a lost answer, a tax is stored once, as last entered', a
 test('a tax for chosen items is stored with them, and opens with them ticked', async () => {
   const shop = await signInToShop()
   const beer = await shop.add('pos_items', { name: 'Beer', location_id: shop.locationId })
-  await shop.add('pos_items', { name: 'Bread', location_id: shop.locationId })
+  await shop.add('pos_items', { name: 'Old beer', location_id: shop.locationId, is_active: false })
   await renderScreen(<TaxesScreen />)
 
   await press('Create')
@@ -98,6 +98,7 @@ test('a tax for chosen items is stored with them, and opens with them ticked', a
   await press('Save')
   expect(await answerAlert()).toMatchObject({ title: 'Select items' })
   await press('Items, Select')
+  await screen.findByRole('checkbox', { name: 'Old beer, Deactivated' })
   await press('Beer', 'checkbox')
   await press('Done')
   await press('Save')
@@ -116,6 +117,19 @@ test('who may only read the settings changes no tax', async () => {
   await press('Create')
   expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
   expect(screen.queryByText('Create tax')).toBeNull()
+})
+
+test('who may change the settings makes taxes and ends them', async () => {
+  const shop = await signInToShop()
+  await workAs({ settings: { read: true, update: true } })
+  await renderScreen(<TaxesScreen />)
+  await press('Create')
+  await fill('Tax name', 'Levy')
+  await fill('Percentage (%)', '5')
+  await press('Save')
+  await press('Deactivate')
+  await screen.findByText('No taxes created yet.')
+  expect(await shop.read('pos_taxes')).toMatchObject([{ name: 'Levy', is_active: false }])
 })
 
 test.each([

@@ -26,7 +26,7 @@ export function TaxesScreen() {
       title="Taxes"
       onBack={handleBack}
       actions={
-        <Button compact icon="add" label="Create" onPress={() => may('create') && setEdited(NEW_TAX)} />
+        <Button compact icon="add" label="Create" onPress={() => may('update') && setEdited(NEW_TAX)} />
       }
     >
       <QueryList
@@ -42,7 +42,7 @@ export function TaxesScreen() {
             <TaxCard
               tax={tax}
               onEdit={() => may('update') && setEdited(tax)}
-              onDeactivate={() => may('delete') && archive.mutateAsync(row.id)}
+              onDeactivate={() => may('update') && archive.mutateAsync(row.id)}
             />
           )
         }}

@@ -1,6 +1,8 @@
 import type { QueryKey } from '@tanstack/react-query'
 
+import { buildCategoryHierarchy, withDescendants } from '@/services/domain/pos-service/category-tree'
 import { queryClient } from '@/services/platform/query-client'
+import type { Category } from '@/types/catalog'
 
 // A list is read again after every write, and over a slow line that takes long: whoever doesn't find there what they have
 // just made makes it twice.
@@ -8,7 +10,6 @@ import { queryClient } from '@/services/platform/query-client'
 interface Listed {
   id: string
   name: string
-  subcategories?: Listed[]
 }
 
 /** The fields of a list's key that narrow it, by the column they ask for. */
@@ -36,17 +37,18 @@ export const withSaved = <Row extends { id: string }>(rows: readonly Row[], save
     ? rows.map((row) => (row.id === saved.id ? { ...row, ...saved } : row))
     : [saved, ...rows]
 
+/** Categories are listed as a tree, unless they come with their counts or are those of one parent. */
+const isTree = ([family, , filters]: QueryKey) =>
+  family === 'categories' && !['withCounts', 'parentId'].some((field) => field in ((filters as object) ?? {}))
+
+/** A tree is changed as a flat list and built again: a branch may have moved. */
 const changeLists = (lists: QueryKey, change: (rows: Listed[], key: QueryKey) => Listed[]) => {
   for (const [key, rows] of queryClient.getQueriesData<unknown>({ queryKey: lists })) {
-    if (Array.isArray(rows)) queryClient.setQueryData(key, change(rows as Listed[], key))
+    if (!Array.isArray(rows)) continue
+    const changed = change(isTree(key) ? withDescendants(rows) : rows, key)
+    queryClient.setQueryData(key, isTree(key) ? buildCategoryHierarchy(changed as Category[]) : changed)
   }
 }
-
-const without = (rows: Listed[], id: string): Listed[] =>
-  rows.flatMap((row) => {
-    if (row.id === id) return []
-    return row.subcategories ? { ...row, subcategories: without(row.subcategories, id) } : row
-  })
 
 /** What was made stands among the others by its name, what was changed where it stood. */
 export function showInLists<Row extends Listed>(lists: QueryKey, saved: Row): void {
@@ -64,4 +66,4 @@ export const changeRows = <Row>(lists: QueryKey, change: (row: Row) => Row): voi
   changeLists(lists, (rows) => (rows as Row[]).map(change) as Listed[])
 
 export const dropFromLists = (lists: QueryKey, id: string): void =>
-  changeLists(lists, (rows) => without(rows, id))
+  changeLists(lists, (rows) => rows.filter((row) => row.id !== id))

@@ -1,9 +1,15 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
-import { findItemByBarcode, getItemById, getItems } from '@/services/domain/pos-service/items'
+import {
+  findItemByBarcode,
+  getItemById,
+  getItems,
+  listDeactivatedItems,
+} from '@/services/domain/pos-service/items'
 import { queryClient, queryConfigs } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
+import type { CatalogItem } from '@/types/catalog'
 import { filterItemsBySearchQuery } from '@/utils/item-search'
 
 import { pageOf, PREFETCHED_RECORD_MS, readCatalogList, useCatalogScope, wasChanged } from './catalog-list'
@@ -58,6 +64,20 @@ export function useItems({
       })
       return filterItemsBySearchQuery(items, searchQuery)
     },
+    enabled,
+  })
+}
+
+const withoutActive = (items: CatalogItem[]) => items.filter(({ is_active }) => !is_active)
+
+export function useDeactivatedItems(enabled: boolean) {
+  const { locationId } = useCatalogScope()
+  return useQuery({
+    queryKey: queryKeys.items.list({ onlyInactive: true, locationId }),
+    queryFn: () => listDeactivatedItems(locationId),
+    // One that was just activated stays in the cache until the next read.
+    select: withoutActive,
+    retry: false,
     enabled,
   })
 }

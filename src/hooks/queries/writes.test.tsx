@@ -13,7 +13,12 @@ import { changesBetween } from '@/utils/changes'
 import { queryKeys } from '@/services/platform/query-keys'
 import type { Discount } from '@/types/catalog'
 
-import { useBulkUpdateItemCategory, useCreateCategory, useRemoveCategory } from './useCategoryWrites'
+import {
+  useBulkUpdateItemCategory,
+  useCreateCategory,
+  useRemoveCategory,
+  useUpdateCategory,
+} from './useCategoryWrites'
 import { useUpdateCustomer } from './useCustomerWrites'
 import { useCreateDepartment, useDeleteDepartment } from './useDepartmentWrites'
 import { useCreateDiscount, useDeleteDiscount, useUpdateDiscount } from './useDiscountWrites'
@@ -108,6 +113,35 @@ test('what was made or deleted shows without a new read of its list', async () =
     await writes.deleteDepartment.mutateAsync(department!.id)
   })
   expect(shown()).toEqual([['Other'], ['Other'], ['Other'], ['Other']])
+})
+
+test('a subcategory that was renamed and moved stands once, below its new parent', async () => {
+  const { add, locationId } = await signInToShop()
+  const addCategory = (name: string, parent_id?: string) =>
+    add('pos_categories', { name, parent_id, location_id: locationId })
+  const [drinks, menu] = [await addCategory('Drinks'), await addCategory('Menu')]
+  const teas = await addCategory('Teas', drinks)
+  const update = await mount(useUpdateCategory)
+  const { categories } = queryKeys
+  const tree = categories.list({ includeInactive: false, locationId })
+  const flat = categories.withCounts(locationId)
+  const below = { id: teas, name: 'Teas', parent_id: drinks, subcategories: [] }
+  const tops = [
+    { id: drinks, name: 'Drinks', subcategories: [below] },
+    { id: menu, name: 'Menu', subcategories: [] },
+  ]
+  queryClient.setQueryData(tree, tops)
+  queryClient.setQueryData(flat, [...tops.map((top) => ({ ...top, subcategories: [] })), below])
+
+  const loaded = { name: 'Teas', parent_id: drinks }
+  const edit = changesBetween(loaded, { name: 'Hot drinks', parent_id: menu })
+  await act(() => update.mutateAsync({ id: teas, edit }))
+  const moved = { id: teas, name: 'Hot drinks' }
+  expect(queryClient.getQueryData(tree)).toMatchObject([
+    { id: drinks, subcategories: [] },
+    { id: menu, subcategories: [moved] },
+  ])
+  expect(queryClient.getQueryData(flat)).toMatchObject([{ id: drinks }, { id: menu }, moved])
 })
 
 test('what was changed or taken away shows so without a new read of its list', async () => {

@@ -3,12 +3,14 @@ import { nameOfMatch, storedFormsOf } from '@/services/domain/pos-service/barcod
 import { findItemsByBarcode } from '@/services/domain/pos-service/items'
 
 import type { VariationDraft } from '../variation/variation-draft'
+import { offeredVariations } from './item-form'
 
 const plainFormOf = (code: string) => storedFormsOf(code)[0]
 
 async function listOwners(itemId: string, code: string, drafts: VariationDraft[]): Promise<string[]> {
   const elsewhere = (await findItemsByBarcode(code)).filter(({ item }) => item.id !== itemId)
-  const here = drafts.filter(({ barcode }) => barcode && plainFormOf(barcode) === plainFormOf(code))
+  const sameCode = ({ barcode }: VariationDraft) => barcode && plainFormOf(barcode) === plainFormOf(code)
+  const here = offeredVariations(drafts).filter(sameCode)
   return [...elsewhere.map(nameOfMatch), ...here.slice(1).map(({ name }) => name)]
 }
 

@@ -80,8 +80,8 @@ test.each([
 test('fields refuse the keystrokes that do not fit them', () => {
   const kept = (filter: typeof filterCents, ...texts: string[]) =>
     texts.filter((text) => filter(text, 'held') === text)
-  expect(kept(filterCents, '12.345', '12.3456', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
-    '12.345',
+  expect(kept(filterCents, '12.345', '2.500', '2.5000', '1.2.3', '-1', '12.', '.5', '1,500', '')).toEqual([
+    '2.500',
     '12.',
     '.5',
     '1,500',

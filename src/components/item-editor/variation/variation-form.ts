@@ -37,7 +37,7 @@ export const toVariationForm = (draft: VariationDraft): VariationFormValues => (
 const keeping = (pattern: RegExp) => (typed: string, held: string) =>
   pattern.test(typed) || held.startsWith(typed) ? typed : held
 
-/** Cents, and one digit more: by it the field knows that "2.500" may be thousands. Dropped, 2.50 would be left. */
+/** Cents, and a 0 after them: by it the field knows that "2.500" may be thousands. Dropped, 2.50 would be left. */
 export const filterCents = keeping(/^[\d,]*(\.(\d{0,2}|\d\d0))?$/)
 export const filterDigits = keeping(/^\d*$/)
 /** Without its point, 12.5 would be 125: the form refuses it instead. */

@@ -35,7 +35,7 @@ const NONE_DEACTIVATED = {
 const keyOf = ({ id }: CatalogItem) => id
 
 interface ItemListProps {
-  query: QueryState<CatalogItem[]> & { data: CatalogItem[] }
+  query: QueryState<CatalogItem[]>
   canEdit: boolean
   /** Instead of those for sale. */
   areDeactivated: boolean
@@ -49,7 +49,7 @@ export function ItemList(props: ItemListProps) {
   const formatPrice = useCurrencyFormatter()
   const search = useScanSearch()
   const searched = useDeferredValue(search.value)
-  const rows = useMemo(() => searchItems(query.data, searched), [query.data, searched])
+  const rows = useMemo(() => searchItems(query.data ?? [], searched), [query.data, searched])
   return (
     <QueryList
       query={query}

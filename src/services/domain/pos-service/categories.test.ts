@@ -165,6 +165,17 @@ test('offline, a category that this device does not have cannot be changed', asy
   expect(await readOutbox()).toEqual([])
 })
 
+test('a category that still waits to be sent is changed behind its making', async () => {
+  setForcedOfflineMode(true)
+  const { id } = await createCategory({ name: 'Drinks' })
+  setForcedOfflineMode(false)
+  expect(await rename(id, 'Beverages')).toMatchObject({ id, name: 'Beverages', is_active: true })
+  expect((await readOutbox()).map(({ operation, data }) => [operation, data?.name])).toEqual([
+    ['insert', 'Drinks'],
+    ['update', 'Beverages'],
+  ])
+})
+
 test('an older edit that still waits does not undo a newer change', async () => {
   const { id } = await createCategory({ name: 'Drinks' })
   const gone = await createCategory({ name: 'Juices' })

@@ -9,7 +9,7 @@ import { supabase } from '@/services/platform/supabase'
 import type { Category } from '@/types/catalog'
 import type { Database } from '@/types/database'
 
-import { keepAcceptedDelete, keepAcceptedUpdate, trySendEdit } from './accepted-changes'
+import { keepAcceptedDelete, trySendEdit } from './accepted-changes'
 import {
   cacheRows,
   findLocationScope,
@@ -55,12 +55,6 @@ export async function createCategory(fields: CategoryTable['Insert']): Promise<C
   return saved as Category
 }
 
-async function sendChanges(id: string, edit: CategoryEdit): Promise<Category | null> {
-  const sent = await trySendEdit('pos_categories', id, edit)
-  if (sent) await keepAcceptedUpdate('pos_categories', sent, edit.changed)
-  return sent
-}
-
 async function findLocalCategory(id: string): Promise<Category | undefined> {
   const row = await getRecordById('pos_categories', id)
   return fromLocalRows<Category>('pos_categories', row ? [row] : [])[0]
@@ -92,7 +86,7 @@ async function refuseLoop(id: string, parentId?: string | null) {
 export async function updateCategory(id: string, edit: CategoryEdit): Promise<Category> {
   await refuseLoop(id, edit.changed.parent_id)
   const online = await isOnline()
-  const sent = online ? await sendChanges(id, edit) : null
+  const sent = online ? await trySendEdit('pos_categories', id, edit) : null
   if (sent) return sent
 
   console.log(

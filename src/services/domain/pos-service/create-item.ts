@@ -31,6 +31,7 @@ export const createItem = (input: ItemInput) =>
   logFailure('Error in createItem:', async () => {
     console.log('Creating item:', JSON.stringify(input))
     const { variations = [], barcode, unit_id, ...fields } = input
+    const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
     const stock_quantity = normalizeStockQuantity(input.stock_quantity)
     const location_id = findLocationScope(input.location_id)
     const now = new Date().toISOString()
@@ -49,10 +50,9 @@ export const createItem = (input: ItemInput) =>
       track_stock,
       location_id,
       // A code that no size has leads to the choice between them.
-      barcode: variations.length > 0 && !variations.some((one) => one.barcode === barcode) ? barcode : null,
+      barcode: given.some((one) => one.barcode === barcode) ? null : barcode,
     }
 
-    const given = variations.length > 0 ? variations : [{ name: 'Regular', is_default: true, barcode }]
     console.log('Creating variations:', JSON.stringify(given))
     const rows = withSameFields(
       given.map((variation, index) => ({

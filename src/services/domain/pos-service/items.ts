@@ -4,6 +4,7 @@ import { readAllPages } from '@/services/platform/paged-read'
 import { supabase } from '@/services/platform/supabase'
 import type { CatalogItem, Category, ItemVariation } from '@/types/catalog'
 
+import { readAll } from '@/services/domain/shared/backend-reads'
 import { cacheRows, findLocationScope, fromLocalRows } from '@/services/domain/shared/catalog-copies'
 import { withTimeLimit } from '@/utils/time'
 
@@ -105,6 +106,19 @@ export async function getItems(
     console.error('Error in getItems:', error)
     return []
   }
+}
+
+/** Asks the backend alone: a copy on this device may be of an item that was deleted for good. */
+export async function listDeactivatedItems(locationId?: string | null): Promise<CatalogItem[]> {
+  const here = findLocationScope(locationId)
+  const items = await readAll(() =>
+    supabase
+      .from('pos_items')
+      .select('*, variations:pos_variations(*)')
+      .match({ is_active: false, 'variations.is_active': true, ...(here && { location_id: here }) })
+      .order('name'),
+  )
+  return items.map((item) => ({ ...item, variations: item.variations as ItemVariation[] }))
 }
 
 // One item

@@ -95,6 +95,17 @@ test('an id that is none is replaced', async () => {
   expect(await readStored()).toMatchObject([{ id }])
 })
 
+test('a unit that still waits to be sent is changed behind its making', async () => {
+  goOffline()
+  const { id } = await createUnit({ ...tray, user_id: userId })
+  jest.restoreAllMocks()
+  expect(await updateUnit(id, { loaded: {}, changed: { precision: 2 } })).toMatchObject({ id, precision: 2 })
+  expect((await readOutbox()).map(({ operation, data }) => [operation, data?.precision])).toEqual([
+    ['insert', 0],
+    ['update', 2],
+  ])
+})
+
 test('an older edit that still waits goes before a newer change', async () => {
   const { id } = await createUnit({ ...tray, user_id: userId })
   goOffline()

@@ -13,7 +13,7 @@ import type { Database } from '@/types/database'
 
 import type { Edit } from '@/utils/changes'
 
-import { keepAcceptedUpdate, trySendEdit } from './accepted-changes'
+import { trySendEdit } from './accepted-changes'
 import {
   cacheRows,
   findLocationScope,
@@ -139,16 +139,9 @@ export const createUnit = async (fields: UnitTable['Insert']): Promise<Unit> =>
 const isShared = async (id: string) =>
   Boolean((await supabase.from('pos_units').select('id').eq('id', id).is('user_id', null).maybeSingle()).data)
 
-async function sendUnitEdit(id: string, edit: UnitEdit): Promise<Unit | null> {
-  if (await isShared(id)) return null
-  const sent = await trySendEdit('pos_units', id, edit)
-  if (sent) await keepAcceptedUpdate('pos_units', sent, edit.changed)
-  return sent
-}
-
 /** On the backend, whatever the network is said to be; else here, and on the backend later. */
 export async function updateUnit(id: string, edit: UnitEdit): Promise<Unit> {
-  const sent = await sendUnitEdit(id, edit)
+  const sent = (await isShared(id)) ? null : await trySendEdit('pos_units', id, edit)
   if (sent) return sent
   const changes = { ...edit.changed, updated_at: new Date().toISOString() }
   const saved = await updateRecord('pos_units', id, changes, edit.loaded)

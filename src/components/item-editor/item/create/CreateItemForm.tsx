@@ -13,7 +13,7 @@ import { DetailsSection } from '../fields/DetailsSection'
 import { InventorySection } from '../fields/InventorySection'
 import { VariationsSection } from '../fields/VariationsSection'
 import type { InterruptedForm } from '../interrupted-form'
-import { blankItemForm, type ItemFormValues, offeredVariations } from '../item-form'
+import { blankItemForm, type ItemFormValues } from '../item-form'
 import { ItemFormSheet } from '../ItemFormSheet'
 import { uploadImage } from '../upload-image'
 import { useItemEditor } from '../useItemEditor'
@@ -53,7 +53,7 @@ export function CreateItemForm({ isRoute, interrupted, ...leaving }: CreateItemF
     if (!may('create')) return false
     const problem = findProblem(values, isRoute, userId)
     if (problem) return refuse(problem)
-    if (!(await mayUseBarcodes(itemId, offeredVariations(values.variations)))) return false
+    if (!(await mayUseBarcodes(itemId, values.variations))) return false
 
     const { pickedFile, imageUri } = values.tile
     const image_url = pickedFile ? await uploadImage(pickedFile, editor) : imageUri

@@ -10,12 +10,13 @@ import { PriceFields, UnitField } from './price-fields'
 import { StockField } from './stock-fields'
 import { BarcodeField, type BarcodeLookup } from './text-fields'
 
-/** The fields of the default variation. In a layer they give way to the rows once there is a second one. */
+/** The fields of the default variation. In a layer they give way to the rows once there is a second one: all but the tax. */
 export function InventorySection({ editor, lookup }: { editor: ItemEditor; lookup?: BarcodeLookup }) {
   const { form, values, isRoute } = editor
   const { control } = form
   const fill = useIsTablet()
-  if (!isRoute && values.variations.length > 1) return null
+  const taxable = <SwitchField control={control} name="isTaxable" title="Taxable" />
+  if (!isRoute && values.variations.length > 1) return <Section rows>{taxable}</Section>
   return (
     <Section title="Price and inventory">
       <PriceFields editor={editor} />
@@ -24,7 +25,7 @@ export function InventorySection({ editor, lookup }: { editor: ItemEditor; looku
         <BarcodeField editor={editor} lookup={lookup} fill={fill} />
       </Pair>
       <Section rows>
-        {isRoute && <SwitchField control={control} name="isTaxable" title="Taxable" />}
+        {taxable}
         <SwitchField control={control} name="trackStock" title="Track stock quantity" />
       </Section>
       <StockField editor={editor} />
