@@ -12,6 +12,7 @@ import { createRealtimeService } from './realtime'
 import { createRestService } from './rest'
 import { json, type Context, type Service } from './service'
 import { createStorageService } from './storage'
+import { startTimers } from './timers'
 import { anonKey, readToken } from './tokens'
 
 export interface BackendServer {
@@ -137,6 +138,7 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
   services.functions = createFunctionsService(context)
   const realtime = await createRealtimeService(context)
   services.realtime = realtime.service
+  const stopTimers = startTimers(database)
   const upgraded = new Set<Duplex>()
   server.on('upgrade', (request, socket, head) => {
     upgraded.add(socket.once('close', () => upgraded.delete(socket)))
@@ -155,6 +157,7 @@ export async function startServer(options: ServerOptions): Promise<BackendServer
     mailUrl: `${context.url}/mail`,
     context,
     async close() {
+      stopTimers()
       await realtime.close()
       for (const socket of upgraded) socket.destroy()
       server.closeAllConnections()

@@ -9,6 +9,7 @@ import { teamService } from '@/services/domain/team-service'
 import { clockInWithPin, leaveIfEndedElsewhere } from '@/services/domain/team-service/clock-in'
 import { deviceEvents } from '@/services/platform/events'
 import { kvStorage } from '@/services/platform/kv-storage'
+import { notifyPosActivity } from '@/services/platform/pos-activity'
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
 import { useAuthStore } from '@/store/useAuthStore'
@@ -21,9 +22,11 @@ export type StaffStep =
   | { step: 'sign in'; email: string; password: string; locationId: string }
   | { step: 'PIN'; pin: string }
   | { step: 'clock out' }
+  /** Somebody uses the register, as for an order. */
+  | { step: 'touch' }
   | { step: 'switch'; locationId: string }
   | { step: 'sign out' }
-  /** What the register does when the clock's feed tells of a change elsewhere. */
+  /** What the register does when the clock's feed tells of a change elsewhere. Gives who works there then. */
   | { step: 'hear' }
 
 /** What the staff does at a driven register, at an hour of the day that `dayStart` began. */
@@ -65,6 +68,7 @@ export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
   // The same day may be lived again. That is no clock that was turned back.
   if (time < Date.now()) kvStorage.remove('backend-clock')
   setClock(time)
+  if (order.step !== 'hear') notifyPosActivity()
   switch (order.step) {
     case 'sign in':
       return signIn(order)
@@ -76,12 +80,15 @@ export async function carryOutStaffOrder(order: StaffOrder): Promise<unknown> {
     case 'clock out':
       await teamService.clockOut(useTeamStore.getState().currentSession!.id)
       return useTeamStore.getState().setActiveTeamContext(null, null)
+    case 'touch':
+      return
     case 'switch':
       return switchTo(order.locationId)
     case 'sign out':
       return keeper.signOut()
     case 'hear':
       await teamService.syncOfflineClockSessions()
-      return leaveIfEndedElsewhere()
+      await leaveIfEndedElsewhere()
+      return useTeamStore.getState().currentTeamMember?.preferred_name ?? null
   }
 }

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Column } from '@/components/ui/layout'
 import { handleBack, showFailure, showToast } from '@/services/domain/app-functions'
-import { changePassword } from '@/services/domain/auth/accounts'
+import { changePassword, PASSWORD_CHANGED } from '@/services/domain/auth/accounts'
 import { reasonOf } from '@/utils/errors'
 
 import { AuthAction } from './AuthAction'
@@ -50,7 +50,7 @@ function PasswordForm({ email }: { email: string }) {
     setBusy(true)
     try {
       await changePassword(password.value)
-      showToast('Your password has been updated successfully. Please sign in.')
+      showToast(PASSWORD_CHANGED, true)
       router.replace(SIGN_IN)
     } catch (failure) {
       showFailure(`Error updating password: ${reasonOf(failure)}`)

@@ -75,8 +75,12 @@ test('over a slow line, a new customer is listed before the list is read again',
 test('all customers are counted and found, also beyond the latest and of another location', async () => {
   const shop = await signInToShop()
   const location_id = shop.locationId
-  const contacts = Array.from({ length: 25 }, (_, n) => ({ first_name: `Contact ${n}`, location_id }))
-  await shop.client.from('customers').insert(contacts).throwOnError()
+  const visitors = Array.from({ length: 25 }, (_, n) => ({
+    first_name: `Visitor ${n}`,
+    last_visited: '2026-01-02T08:00:00Z',
+    location_id,
+  }))
+  await shop.client.from('customers').insert(visitors).throwOnError()
   const phone_number = '+255 710002409'
   await addCustomer(shop, 'Neema', { phone_number, last_visited: '2026-01-01T08:00:00Z' })
   await addCustomer(shop, 'Omari', { location_id: null })

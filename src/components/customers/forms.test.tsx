@@ -8,6 +8,7 @@ import { signInToShop, workAs } from '@test/shop'
 
 import { addressBook } from '@/services/platform/device/contacts.node'
 import { permissionState } from '@/services/platform/device/permissions.node'
+import { toKenyanNumber } from '@/services/domain/payments/kenya/phone'
 import { appEvents } from '@/services/platform/events'
 
 import { CountryCodePicker } from './CountryCodePicker'
@@ -119,6 +120,29 @@ test('ticked contacts are imported by name, also those hidden by the search; a f
   expect(await shop.read('customers', { first_name: 'Zawadi' })).toMatchObject([
     { last_name: 'wa Ngowi', phone_number: '+255765118' },
   ])
+})
+
+test('a shop in Kenya has Kenyan customers, whose phones M-Pesa can ask', async () => {
+  const shop = await signInToShop({ country_id: 'KE' })
+  addressBook.entries = [{ id: '1', name: 'Wanjiku Kamau', phoneNumbers: ['0712 345 678'] }]
+  const { rerender } = await renderScreen(<ImportContactsScreen />)
+  await press(/Wanjiku/, 'checkbox')
+  await press('Import (1)')
+  expect(await answerAlert()).toMatchObject({ title: 'Import Successful' })
+
+  await rerender(<NewCustomerModal visible onClose={jest.fn()} />)
+  await fill('First Name', 'Otieno')
+  await fill('Last Name', 'Odhiambo')
+  await fill('Phone Number', '0722 915 004')
+  await press('Save')
+  await screen.findByText('Customer created successfully')
+
+  const customers = await shop.read('customers')
+  expect(customers.map(({ phone_number }) => toKenyanNumber(phone_number)).sort()).toEqual([
+    '254712345678',
+    '254722915004',
+  ])
+  expect(customers).toContainEqual(expect.objectContaining({ first_name: 'Otieno', country: 'Kenya' }))
 })
 
 test('a contact that was stored, and its answer lost, is neither called failed nor stored twice', async () => {

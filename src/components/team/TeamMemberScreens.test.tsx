@@ -10,7 +10,9 @@ import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { appEvents } from '@/services/platform/events'
 import { kvStorage } from '@/services/platform/kv-storage'
 
+import { TeamMemberEditModal } from './TeamMemberEditModal'
 import { TeamMemberCreateScreen, TeamMemberEditScreen } from './TeamMemberScreens'
+import { TeamScreen } from './TeamScreen'
 
 afterEach(() => act(goOnline))
 
@@ -117,6 +119,25 @@ test('only the owner gives the role "Owner", also when it was picked before a ma
   await press(/^Permission set, /)
   await screen.findByRole('radio', { name: 'Cashier' })
   expect(screen.queryByRole('radio', { name: 'Owner' })).toBeNull()
+})
+
+test('the account’s owner takes the role "Owner" back from a member, who is listed under an own name', async () => {
+  const shop = await signInToShop()
+  const ada = await hire('cashier')
+  const { id: ownerRole } = (await shop.read('job_roles', { name: 'Owner' }))![0]
+  await clockInWithPin((await readOwner(shop)).pin_code)
+  await teamService.updateTeamMember(ada.id, { loaded: {}, changed: { job_role_id: ownerRole } })
+
+  const { rerender } = await renderScreen(<TeamScreen />)
+  await screen.findByRole('button', { name: /^Ada, Owner/ })
+  expect(screen.getAllByRole('button', { name: /\(You\)/ })).toHaveLength(1)
+
+  rerender(<TeamMemberEditModal memberId={ada.id} onClose={jest.fn()} />)
+  await press('Permission set, Owner')
+  await press('Cashier', 'radio')
+  await press('Update team member')
+  expect((await answerAlert()).title).toBe('Success')
+  expect(await shop.read('team_members', { id: ada.id })).toMatchObject([{ job_role_id: ada.job_role_id }])
 })
 
 test.each(['the owner', 'a manager'])(

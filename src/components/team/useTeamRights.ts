@@ -1,5 +1,5 @@
 import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { isAccountOwner } from '@/services/domain/team-owner'
 import { covers, type Standing } from '@/services/domain/team-permissions/standing'
 import {
   useCanEditTeam,
@@ -25,9 +25,9 @@ export function useTeamRights() {
   return {
     canRule,
     canGiveRole: (other: JobRole) => hasRightsOf({ role: other }),
-    /** The owner's role is fixed, and nobody but the owner may change their own. */
+    /** The role of the account's owner is fixed, and nobody but the owner may change their own. */
     canChangeRole: (member: TeamMember) =>
-      !isBusinessOwnerTeamMember(member) && (isOwner || member.id !== operator?.id) && canRule(member),
+      !isAccountOwner(member) && (isOwner || member.id !== operator?.id) && canRule(member),
     mayCreate: () => may('create', "You don't have permission to create team members.", DENIED),
     mayEdit: () => may('update', "You don't have permission to edit team members.", DENIED),
     mayCreateRole: () => may('create', "You don't have permission to create roles.", DENIED),

@@ -17,10 +17,14 @@ interface MaybeOwner {
   job_roles?: NamedRole | null
 }
 
-/** The business owner is a member of the staff too, and is free of what binds the others. */
+/** Whose account it is: among the staff, that person has a record too. */
+export const isAccountOwner = (member?: MaybeOwner | null): boolean =>
+  Boolean(member?.user_id) && member?.user_id === member?.business_owner_id
+
+/** The account's owner, and whoever was given the role "Owner", are free of what binds the others. */
 export function isBusinessOwnerTeamMember(member?: MaybeOwner | null, role?: NamedRole | null): boolean {
   if (!member) return false
-  if (member.user_id && member.user_id === member.business_owner_id) return true
+  if (isAccountOwner(member)) return true
   return [role, member.job_role, member.role, member.job_roles].some((held) => {
     const name: unknown = held?.name
     return typeof name === 'string' && name.trim().toLowerCase() === 'owner'

@@ -1,9 +1,9 @@
 import { StyleSheet } from 'react-native'
 
-import { WebsiteLink } from '@/components/auth/WebsiteLink'
 import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
+import { Fonts } from '@/constants/Fonts'
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
 
 export function AgreementRow({ isAgreed, onToggle }: { isAgreed: boolean; onToggle: () => void }) {
@@ -17,14 +17,24 @@ export function AgreementRow({ isAgreed, onToggle }: { isAgreed: boolean; onTogg
     >
       <Icon name={isAgreed ? 'checkbox' : 'square-outline'} size={24} tone={isAgreed ? 'primary' : 'muted'} />
       <Label kind="caption" fill>
-        {"I agree to Zolva's Seller Agreement and "}
-        <WebsiteLink text="Privacy Policy" />.
+        {"I agree to Zolva's "}
+        <Named text="Seller Agreement" />
+        {' and '}
+        <Named text="Privacy Policy" />.
       </Label>
     </PressableOpacity>
   )
 }
 
+/** It only looks like a link: a press anywhere on the row ticks the box. */
+const Named = ({ text }: { text: string }) => (
+  <Label kind="caption" tone="primary" style={styles.named}>
+    {text}
+  </Label>
+)
+
 const styles = StyleSheet.create({
+  named: { fontFamily: Fonts.semiBold, textDecorationLine: 'underline' },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

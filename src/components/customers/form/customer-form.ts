@@ -1,21 +1,22 @@
 import { isExists } from 'date-fns/isExists'
 
+import { homeCountry } from '@/services/domain/customer-service/home-country'
 import { joinPhone, splitPhone } from '@/services/domain/customer-service/phone-numbers'
 import type { CustomerFields, CustomerRow } from '@/services/domain/customer-service/records'
 
-const DEFAULT_COUNTRY = 'Tanzania, United Republic of'
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 export function toCustomerForm(customer: Partial<CustomerRow> = {}) {
+  const home = homeCountry()
   const date = customer.birthday?.split('-')
   const [year = '', month = '', day = ''] = date?.length === 3 ? date : []
   return {
     firstName: customer.first_name ?? '',
     lastName: customer.last_name ?? '',
-    ...splitPhone(customer.phone_number ?? ''),
+    ...splitPhone(customer.phone_number ?? '', home.dialling_code),
     email: customer.email ?? '',
     isSubscribed: customer.subscribe_to_marketing ?? false,
-    country: customer.country || DEFAULT_COUNTRY,
+    country: customer.country || home.name,
     addressLine1: customer.address_line1 ?? '',
     addressLine2: customer.address_line2 ?? '',
     city: customer.city ?? '',

@@ -4,6 +4,7 @@ import { useForm, useWatch } from 'react-hook-form'
 import { FormField } from '@/components/ui/form/FormField'
 import { FormSheet } from '@/components/ui/form/FormSheet'
 import { Icon } from '@/components/ui/Icon'
+import { Label } from '@/components/ui/Label'
 import { Column } from '@/components/ui/layout'
 import { Section } from '@/components/ui/screen/Section'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
@@ -18,17 +19,25 @@ export interface VendorModalProps {
   presentation?: 'modal' | 'embedded'
 }
 
+const toForm = (vendor?: Vendor) => ({
+  name: vendor?.name ?? '',
+  email: vendor?.email ?? '',
+  phone: vendor?.phone ?? '',
+  address: vendor?.address ?? '',
+  accountName: vendor?.bank_account_name ?? '',
+  accountNumber: vendor?.bank_account_number ?? '',
+  bank: vendor?.bank_name ?? '',
+})
+
 /** Trimmed; what is blank is null, which clears a stored value. */
-const toFields = ({
-  name,
-  email,
-  phone,
-  address,
-}: Record<'name' | 'email' | 'phone' | 'address', string>) => ({
-  name: name.trim(),
-  email: email.trim() || null,
-  phone: phone.trim() || null,
-  address: address.trim() || null,
+const toFields = (form: ReturnType<typeof toForm>) => ({
+  name: form.name.trim(),
+  email: form.email.trim() || null,
+  phone: form.phone.trim() || null,
+  address: form.address.trim() || null,
+  bank_account_name: form.accountName.trim() || null,
+  bank_account_number: form.accountNumber.trim() || null,
+  bank_name: form.bank.trim() || null,
 })
 
 type VendorFields = ReturnType<typeof toFields>
@@ -39,7 +48,7 @@ interface VendorFormProps extends VendorModalProps {
   isSaving: boolean
   onSave: (fields: VendorFields, edit: Edit<VendorFields>) => Promise<unknown>
   /** Below the fields. */
-  children: ReactNode
+  children?: ReactNode
 }
 
 export function VendorForm({
@@ -51,14 +60,7 @@ export function VendorForm({
   onClose,
   children,
 }: VendorFormProps) {
-  const form = useForm({
-    defaultValues: {
-      name: vendor?.name ?? '',
-      email: vendor?.email ?? '',
-      phone: vendor?.phone ?? '',
-      address: vendor?.address ?? '',
-    },
-  })
+  const form = useForm({ defaultValues: toForm(vendor) })
   const { control } = form
   const hasName = Boolean(useWatch({ control, name: 'name' }).trim())
 
@@ -105,6 +107,44 @@ export function VendorForm({
           keyboardType="phone-pad"
         />
         <FormField control={control} name="address" label="Address" placeholder="Enter address" multiline />
+      </OptionalSection>
+      <OptionalSection
+        title="Vendor bank account details (optional)"
+        startsOpen={Boolean(vendor?.bank_account_name || vendor?.bank_account_number)}
+      >
+        {!vendor && (
+          <>
+            <Label tone="muted">
+              New vendor accounts are verified in 2-3 working days. Transfers can only take place after
+              verification.
+            </Label>
+            <Label tone="muted">
+              Once a vendor is saved you can request payment information from them directly.
+            </Label>
+          </>
+        )}
+        <FormField
+          control={control}
+          name="accountName"
+          label="Account name"
+          placeholder="Enter account name"
+          autoCapitalize="words"
+        />
+        <FormField
+          control={control}
+          name="accountNumber"
+          label="Account number"
+          placeholder="Enter account number"
+          autoCapitalize="characters"
+          autoCorrect={false}
+        />
+        <FormField
+          control={control}
+          name="bank"
+          label="Bank"
+          placeholder="Enter bank"
+          autoCapitalize="words"
+        />
       </OptionalSection>
       {children}
     </FormSheet>

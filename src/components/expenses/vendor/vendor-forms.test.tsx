@@ -11,6 +11,7 @@ import { useExpenseStore } from '@/store/useExpenseStore'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { NewVendor } from '@/types/expense'
 
+import { CreateExpenseModal } from '../bill/BillForm'
 import { CreateVendorModal } from './CreateVendorModal'
 import { EditVendorModal } from './EditVendorModal'
 
@@ -93,6 +94,24 @@ test('what is emptied is stored as none, and the rest stays', async () => {
   const stored = { email: null, phone: null, address: 'Mwenge', default_category: 'inventory' }
   expect(await shop.read('pos_vendors')).toMatchObject([stored])
   expect(useExpenseStore.getState().selectedVendor).toMatchObject(stored)
+})
+
+test('a bill stops asking for the bank account once it is entered in the form that it leads to', async () => {
+  await shop.add('pos_vendors', { name: 'Dairy', location_id: shop.locationId })
+  await renderScreen(<CreateExpenseModal onClose={onClose} />)
+  await press('Vendor, Vendor')
+  await press('Dairy', 'radio')
+  await screen.findByText('Vendor does not have a bank account added.')
+  await press('Add vendor account details')
+  await press('Vendor bank account details (optional)')
+  await fill('Account name', 'Dairy Ltd')
+  await fill('Account number', ' 0150 2233 ')
+  await fill('Bank', 'CRDB')
+  await press('Save vendor')
+  await waitFor(() => expect(screen.queryByText('Vendor does not have a bank account added.')).toBeNull())
+  expect(await shop.read('pos_vendors')).toMatchObject([
+    { bank_account_name: 'Dairy Ltd', bank_account_number: '0150 2233', bank_name: 'CRDB' },
+  ])
 })
 
 test('a vendor is deleted after a question, and leaves the selection', async () => {

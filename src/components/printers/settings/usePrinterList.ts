@@ -62,13 +62,7 @@ export function usePrinterList() {
     const { profiles } = usePrinterProfilesStore.getState()
     const served = profiles.filter((profile) => profile.assignedPrinterId === id)
     const names = served.map((profile) => profile.name).join(', ')
-    const left = (await ThermalPrinterService.getSavedPrinters()).filter((printer) => printer.id !== id)
-    const heir = left.length === 1 && left[0]!.name
-    const loss =
-      names &&
-      (heir
-        ? `\n\n${heir} takes over what it prints: ${names}.`
-        : `\n\nThese print nothing until they have another printer: ${names}.`)
+    const loss = names && `\n\nThese print nothing until they have another printer: ${names}.`
     const isSure = await confirm({
       title: 'Delete Printer',
       message: `Are you sure you want to remove ${name}?${loss}`,

@@ -142,7 +142,7 @@ function PasscodeFields({ form }: FieldsProps) {
         {...passcode}
         label="Confirm Passcode"
         accessibilityLabel="Confirm owner passcode"
-        hint="Choose a PIN your team cannot easily guess. You can update this later under Workspace settings."
+        hint="Choose a PIN your team cannot easily guess. You can update this later under Settings, Security."
         {...form.bind('ownerPasscodeConfirmation')}
       />
     </>

@@ -46,16 +46,20 @@ test('offline without any it does not say that there are none', async () => {
   expect(screen.queryByText('No customers found')).toBeNull()
 })
 
-test('a regular is found although a big import has filled the first page', async () => {
+test('a regular is found although later visitors fill the first page', async () => {
   const shop = await signInToShop()
   const location_id = shop.locationId
   const regular = { first_name: 'Neema', last_name: 'Joseph', last_visited: '2026-01-01T08:00:00Z' }
   const phone_number = '+255 710002409'
   await shop.add('customers', { ...regular, phone_number, location_id })
   for (let count = 0; count < 21; count++)
-    await shop.add('customers', { first_name: `Contact ${count}`, location_id })
+    await shop.add('customers', {
+      first_name: `Visitor ${count}`,
+      last_visited: '2026-01-02T08:00:00Z',
+      location_id,
+    })
   await renderScreen(<CustomerPicker onBack={jest.fn()} onAdd={jest.fn()} onPick={jest.fn()} />)
-  await screen.findByText('Contact 20')
+  await screen.findByText('Visitor 20')
   for (const typed of ['neema jo', '0710002409']) {
     await fill('Search customers', typed)
     expect(await screen.findByText('Neema Joseph')).toBeTruthy()

@@ -4,7 +4,7 @@ import { Label } from '@/components/ui/Label'
 import { SettingRow } from '@/components/ui/screen/SettingRow'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { usePalette } from '@/hooks/theme/usePalette'
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { isAccountOwner } from '@/services/domain/team-owner'
 import type { TeamMember } from '@/types/team'
 import { formatTeamMemberName } from '@/utils/names'
 
@@ -19,7 +19,7 @@ interface MemberRowProps {
 export function MemberRow({ member, isSelected, onPress }: MemberRowProps) {
   const { primary } = usePalette()
   const isTablet = useIsTablet()
-  const isOwner = isBusinessOwnerTeamMember(member)
+  const isOwner = isAccountOwner(member)
   const title = formatTeamMemberName(member) + (isOwner ? ' (You)' : '')
   const line = `${roleLabelOf(member)} • ${member.email || 'No email registered'}`
   const [letter = ''] = title.toUpperCase()

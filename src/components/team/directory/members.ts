@@ -1,4 +1,4 @@
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { isAccountOwner } from '@/services/domain/team-owner'
 import type { JobRole, TeamMember } from '@/types/team'
 
 export const withRole = (member: TeamMember, roles: readonly JobRole[] = []): TeamMember => ({
@@ -7,7 +7,7 @@ export const withRole = (member: TeamMember, roles: readonly JobRole[] = []): Te
 })
 
 export const roleLabelOf = (member: TeamMember): string =>
-  member.job_role?.name || (isBusinessOwnerTeamMember(member) ? 'Owner' : 'No role')
+  member.job_role?.name || (isAccountOwner(member) ? 'Owner' : 'No role')
 
 interface Account {
   email?: string | null
@@ -17,7 +17,7 @@ interface Account {
 
 /** What the owner's record lacks is shown from the account. */
 export function completeOwner(member: TeamMember, account: Account): TeamMember {
-  if (!isBusinessOwnerTeamMember(member)) return member
+  if (!isAccountOwner(member)) return member
   const [firstName, ...otherNames] = (account.username ?? '').split(' ')
   const hasWholeName = otherNames.length > 0 && member.preferred_name === account.username
   return {

@@ -11,7 +11,7 @@ import { Notice } from '@/components/ui/Notice'
 import { Section } from '@/components/ui/screen/Section'
 import { StatusBadge } from '@/components/ui/StatusBadge'
 import { useJobRoles } from '@/hooks/queries/useTeam'
-import { isBusinessOwnerTeamMember } from '@/services/domain/team-owner'
+import { isAccountOwner } from '@/services/domain/team-owner'
 import { showAlert } from '@/services/platform/device/alert'
 import type { TeamMember } from '@/types/team'
 import { reasonOf } from '@/utils/errors'
@@ -62,7 +62,7 @@ export function MemberForm(props: MemberFormProps) {
   const roles = useJobRoles()
   const roleId = useWatch({ control, name: 'job_role_id' })
   // The PIN, role and activity of this one are fixed.
-  const isOwnerRecord = isBusinessOwnerTeamMember(member)
+  const isOwnerRecord = isAccountOwner(member)
   const canRule = !member || rights.canRule(member)
   const roleName = isOwnerRecord ? 'Owner' : roles.data?.find(({ id }) => id === roleId)?.name
   const isNew = !member
@@ -96,7 +96,7 @@ export function MemberForm(props: MemberFormProps) {
         <Notice text="Only somebody with all the rights of this member can change the PIN, the role, the e-mail address and the activity." />
       )}
       {isOwnerRecord && (
-        <Notice text="This is the business owner account. Name and contact details sync with your profile, and the owner PIN cannot be changed." />
+        <Notice text="This is the business owner account. Name and contact details sync with your profile, and the owner PIN is changed under Settings, Security." />
       )}
       <PersonalFields control={control} isEmailLocked={!canRule} />
       <Section title="Role & access">

@@ -2,7 +2,7 @@ import { type AuthError, type AuthResponse, isAuthRetryableFetchError } from '@s
 
 import type { SessionKeeper } from '@/services/app/session/keeper'
 import { showFailure, showToast } from '@/services/domain/app-functions'
-import { changePassword } from '@/services/domain/auth/accounts'
+import { changePassword, PASSWORD_CHANGED } from '@/services/domain/auth/accounts'
 import {
   AUTH_NEW_PASSWORD_CALLBACK_PATH,
   AUTH_VERIFY_CALLBACK_PATH,
@@ -166,7 +166,8 @@ export function createAuthOperations(keeper: SessionKeeper, countSignIn: () => v
     },
 
     async setNewPassword(password) {
-      await perform('Setting new password...', () => changePassword(password))
+      const failure = await perform('Setting new password...', () => changePassword(password))
+      if (!failure) showToast(PASSWORD_CHANGED, true)
     },
 
     async signInWithGoogle() {

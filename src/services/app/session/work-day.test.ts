@@ -60,7 +60,7 @@ test('a day on two registers, with a switch, a sign-out and a lost network: ever
   expect(await readHours('shift_logs', 'actual_hours')).toEqual({ Ada: 8, Ben: 5 })
 })
 
-/** What happens at two registers, hour by hour. Ada enters her PIN, or clocks out; Ben enters his, and takes over. */
+/** What happens at two registers, hour by hour. Ada and Ben enter their PINs, take over, use a register, or clock out. */
 const DAYS: { why: string; day: string; worked: [from: number, until: number][] }[] = [
   {
     why: 'the first register tells of her lunch when she is long at work at the second',
@@ -96,6 +96,11 @@ const DAYS: { why: string; day: string; worked: [from: number, until: number][] 
   {
     why: 'a PIN at the second ends nothing at the first',
     day: '8 counter Ada, 9 office Ben, 10 office Ada, 11 counter Ada, 12 office Ben, 16 counter out, 17 office out',
+    worked: [[8, 16]],
+  },
+  {
+    why: 'a colleague takes the second when she is back at the first, and she goes on there without a PIN',
+    day: '8 counter Ada, 10 office Ada, 11 counter touch, 12 office Ben, 13 counter touch, 16 counter out, 17 office out',
     worked: [[8, 16]],
   },
   {
@@ -153,6 +158,7 @@ describe('on two registers, one of which loses its network', () => {
       const register = registers[name]!
       if (what.endsWith('line')) await register.connect(what === 'online')
       else if (what === 'out') await register.at(Number(hour), { step: 'clock out' })
+      else if (what === 'touch') await register.at(Number(hour), { step: 'touch' })
       else await register.at(Number(hour), { step: 'PIN', pin: pinOf(what, index) })
       // The one at which it happened tells first.
       const others = Object.keys(registers).filter((other) => other !== name)
@@ -167,4 +173,50 @@ describe('on two registers, one of which loses its network', () => {
     expect(await sumOf('clock_sessions', 'total_hours')).toBeCloseTo(hours, 1)
     expect(await sumOf('shift_logs', 'actual_hours')).toBeCloseTo(hours, 1)
   })
+})
+
+test('an evening of three waiters on two tablets: only who has left is asked for a PIN', async () => {
+  const shop = await foundShop()
+  const pins: Record<string, string> = { Ada: '1111', Ben: '2222', Cleo: '3333' }
+  const hours = { Ada: 2.9, Ben: 4.4, Cleo: 1.5 }
+  const ids: Record<string, string> = {}
+  for (const [name, pin_code] of Object.entries(pins)) {
+    const member = { preferred_name: name, pin_code, business_owner_id: shop.userId }
+    ids[name] = await shop.add('team_members', member)
+  }
+  const tablets = { terrace: openRegister(shop), bar: openRegister(shop) }
+  for (const tablet of Object.values(tablets)) await tablet.signIn(17)
+
+  // At an hour, what happens at a tablet, and who works at the terrace's and the bar's afterwards.
+  const evening: [number, keyof typeof tablets, string, (string | null)[]][] = [
+    [17, 'terrace', 'Ada', ['Ada', null]],
+    [17.1, 'bar', 'Ben', ['Ada', 'Ben']],
+    [18, 'bar', 'Ada', ['Ada', 'Ada']],
+    [18.1, 'terrace', 'order', ['Ada', 'Ada']],
+    [18.5, 'bar', 'Cleo', ['Ada', 'Cleo']],
+    [19, 'terrace', 'order', ['Ada', 'Cleo']],
+    [19.5, 'terrace', 'Ben', ['Ben', 'Cleo']],
+    [20, 'bar', 'Ben', ['Ben', 'Ben']],
+    [20.1, 'terrace', 'order', ['Ben', 'Ben']],
+    // Whoever takes the bar's by its clock button clocks Ben out there.
+    [20.5, 'bar', 'out', ['Ben', null]],
+    [20.6, 'bar', 'Ada', ['Ben', 'Ada']],
+    [21, 'bar', 'Ben', ['Ben', 'Ben']],
+    [23, 'bar', 'out', [null, null]],
+  ]
+  for (const [hour, name, what, expected] of evening) {
+    const tablet = tablets[name]
+    if (what === 'out') await tablet.at(hour, { step: 'clock out' })
+    else if (what === 'order') await tablet.at(hour, { step: 'touch' })
+    else await tablet.at(hour, { step: 'PIN', pin: pins[what]! })
+    for (const one of [tablet, ...Object.values(tablets)]) await one.at(hour, { step: 'hear' })
+    const working = []
+    for (const one of Object.values(tablets)) working.push(await one.at(hour, { step: 'hear' }))
+    expect({ hour, working }).toEqual({ hour, working: expected })
+  }
+
+  for (const [name, worked] of Object.entries(hours)) {
+    const sessions = (await shop.read('clock_sessions', { team_member_id: ids[name] }))!
+    expect(sessions.reduce((sum, { total_hours }) => sum + total_hours, 0)).toBeCloseTo(worked, 1)
+  }
 })

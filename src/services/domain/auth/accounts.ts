@@ -94,6 +94,10 @@ export async function sendPasswordReset(
   }
 }
 
+/** The backend ends all other sessions, and each register notices when it renews its own. */
+export const PASSWORD_CHANGED =
+  'Your password has been updated successfully. Every other register asks for it within the hour.'
+
 /** Of whoever is signed in. */
 export async function changePassword(password: string): Promise<void> {
   const { error } = await supabase.auth.updateUser({ password })

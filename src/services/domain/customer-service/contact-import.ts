@@ -4,6 +4,7 @@ import { randomUUID } from '@/services/platform/device/random'
 import { againWithoutAnswer } from '@/services/domain/shared/backend-reads'
 
 import { createCustomer } from '.'
+import { homeCountry } from './home-country'
 import { toInternational } from './phone-numbers'
 import type { CustomerFields } from './records'
 
@@ -39,7 +40,7 @@ function toCustomer({ name, phoneNumber }: ContactEntry): CustomerFields {
   return {
     first_name,
     last_name: rest.join(' '),
-    phone_number: toInternational(phoneNumber),
+    phone_number: toInternational(phoneNumber, homeCountry().dialling_code),
     subscribe_to_marketing: false,
     appointment_notifications: 'none',
   }

@@ -98,6 +98,26 @@ test.each([true, false])('lists are searched literally, sorted and paged (online
   expect(await list({ sortBy: 'first_name', limit: 1 })).toEqual(['Chiku'])
 })
 
+test('regulars stand before contacts that never bought, on the backend, on the device and on each page', async () => {
+  await signInNewOwner()
+  openShop()
+  const [last, latest] = [await add('Last week'), await add('Today')]
+  for (const contact of ['Old contact', 'New contact']) await add(contact)
+  await pay(latest, 10)
+  const created_at = new Date(Date.now() - 7 * 86_400_000).toISOString()
+  await supabase
+    .from('payments')
+    .insert({ reference: randomUUID(), customer_id: last, amount: 10, api_source: 'TERMINAL', created_at })
+    .throwOnError()
+  const pages = async (online: boolean) => [
+    names(await getCustomers({ limit: 3 }, online)),
+    names(await getCustomers({ limit: 3, offset: 3 }, online)),
+  ]
+  const expected = [['Today', 'Last week', 'New contact'], ['Old contact']]
+  expect(await pages(true)).toEqual(expected)
+  expect(await pages(false)).toEqual(expected)
+})
+
 test("an edit moves the customer here; a deleted one and another owner's are nowhere", async () => {
   await signInNewOwner()
   openShop()

@@ -40,7 +40,8 @@ async function listOnBackend(scope: CatalogScope, { limit, offset, search, sortB
   let query = supabase.from('customers').select('*').match(toFilters(scope))
   for (const condition of search ? searchConditions(search) : []) query = query.or(condition)
   const answer = await query
-    .order(sortBy, { ascending: sortOrder === 'asc' })
+    // Imported contacts have never bought anything: they come after those who have.
+    .order(sortBy, { ascending: sortOrder === 'asc', nullsFirst: false })
     .order('created_at', { ascending: false })
     .order('id')
     .range(offset, offset + limit - 1)

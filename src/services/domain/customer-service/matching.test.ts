@@ -10,6 +10,7 @@ const people = [
   { first_name: 'Omari', last_name: 'Juma Said', phone_number: '0754 210 336' },
   { first_name: 'Asha', last_name: null, phone_number: '+254722915004' },
   { first_name: 'Joseph', last_name: 'Neema', phone_number: '255713000111', email: 'jo@example.com' },
+  { first_name: 'Ngozi', last_name: 'Eze', phone_number: '+2348031234567' },
   { first_name: 'Petro', last_name: 'Duka 55', phone_number: null },
 ]
 
@@ -30,6 +31,8 @@ test.each([
   ['0722 915 004', ['Asha']],
   ['+254 722', ['Asha']],
   ['0713000111', ['Joseph']],
+  ['0803 123', ['Ngozi']],
+  ['+234 0803 123', ['Ngozi']],
   // The start of a number, not the middle of one.
   ['010002409', []],
   ['0710002408', []],

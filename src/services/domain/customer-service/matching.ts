@@ -1,17 +1,16 @@
 import { anyContains, quoted } from '@/services/domain/shared/filter-values'
 
-import { COUNTRY_CODES } from './phone-numbers'
+import { ANY_CODE, COUNTRY_CODES, WHOLE_WITH_CODE } from './phone-numbers'
 import type { CustomerRow } from './records'
 
 const SEARCHED_COLUMNS = ['first_name', 'last_name', 'email', 'phone_number'] as const
 
 type Searched = Pick<CustomerRow, (typeof SEARCHED_COLUMNS)[number]>
 
-const codes = COUNTRY_CODES.map(({ code }) => code.slice(1)).join('|')
+/** Those that are understood without a sign before them. */
+const FREQUENT_CODE = `(${COUNTRY_CODES.map(({ code }) => code.slice(1)).join('|')})`
 /** A country code and the 0 before a local number: they say nothing about whose number it is. */
-const PREFIX = `^[^0-9]*(([+]|00)?(${codes})[^0-9]*|[+][0-9]{1,3}[^0-9]+)?0?[^0-9]*`
-/** So many digits are a whole number, with its country code also where no sign says so. */
-const WHOLE_WITH_CODE = 11
+const PREFIX = `^[^0-9]*((([+]|00)${ANY_CODE}|${FREQUENT_CODE})[^0-9]*)?0?[^0-9]*`
 
 /**
  * A pattern for the stored numbers that have these digits, however either is grouped. It is read by the backend as well
@@ -20,11 +19,8 @@ const WHOLE_WITH_CODE = 11
 function phonePattern(typed: string): string | null {
   if (!/^[\d\s+().\-/]*$/.test(typed)) return null
   const digits = typed.replace(/\D/g, '')
-  const isInternational = /^\s*(\+|00)/.test(typed) || digits.length >= WHOLE_WITH_CODE
-  const local = (isInternational ? digits.replace(new RegExp(`^(00)?(${codes})`), '') : digits).replace(
-    /^0/,
-    '',
-  )
+  const code = /^\s*(\+|00)/.test(typed) ? ANY_CODE : digits.length >= WHOLE_WITH_CODE && FREQUENT_CODE
+  const local = (code ? digits.replace(new RegExp(`^(00)?${code}`), '') : digits).replace(/^0/, '')
   if (!local) return null
   const spread = [...local].join('[^0-9]*')
   return local === digits ? spread : PREFIX + spread

@@ -12,18 +12,22 @@ test.each([
   ['+255', null],
   ['  ', null],
 ])('"%s" is saved again as %s', (stored, saved) => {
-  const { code, phone } = splitPhone(stored)
+  const { code, phone } = splitPhone(stored, '+255')
   expect(joinPhone(code, phone)).toBe(saved)
 })
 
 test.each([
-  ['0754 210-336', '+255754210336'],
-  ['(255) 754210336', '+255754210336'],
-  ['754210336', '+255754210336'],
-  ['+254 722 915', '+254722915'],
-  ['00255754210336', '+255754210336'],
-  ['', null],
-  ['+', null],
-])('"%s" of an address book is %s', (written, stored) => {
-  expect(toInternational(written)).toBe(stored)
+  ['0754 210-336', '+255', '+255754210336'],
+  ['(255) 754210336', '+255', '+255754210336'],
+  ['754210336', '+255', '+255754210336'],
+  ['+254 722 915', '+255', '+254722915'],
+  ['00255754210336', '+255', '+255754210336'],
+  ['', '+255', null],
+  ['+', '+255', null],
+  ['0712 345 678', '+254', '+254712345678'],
+  ['254712345678', '+254', '+254712345678'],
+  // Its own 91, not the country's.
+  ['91234 56789', '+91', '+919123456789'],
+])('"%s" of an address book at home in %s is %s', (written, homeCode, stored) => {
+  expect(toInternational(written, homeCode)).toBe(stored)
 })

@@ -1,5 +1,3 @@
-const DEFAULT_CODE = '+255'
-
 export const COUNTRY_CODES = [
   { code: '+255', country: 'Tanzania' },
   { code: '+254', country: 'Kenya' },
@@ -18,24 +16,33 @@ export const COUNTRY_CODES = [
   { code: '+86', country: 'China' },
 ]
 
-/** The world's codes of one and two digits; all others have three. */
-const ANY_CODE = /^\+([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|\d{0,3})/
+/** A pattern of the world's codes, of one, two and three digits. None begins another. */
+export const ANY_CODE =
+  '([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|' +
+  '(2[1-689]|3[578]|42|5[09]|6[7-9]|8[035789]|9[679])[0-9])'
+
+const LEADING_CODE = new RegExp(`^[+](${ANY_CODE}|[0-9]{0,2})`)
+
+/** So many digits are a whole number, with its country's code also where no sign says so. */
+export const WHOLE_WITH_CODE = 11
 
 /** A stored number as a form shows it. */
-export function splitPhone(stored: string): { code: string; phone: string } {
+export function splitPhone(stored: string, homeCode: string): { code: string; phone: string } {
   const code =
     COUNTRY_CODES.find((known) => stored.startsWith(known.code))?.code ??
-    (/^\+\d+(?=\s)/.exec(stored) ?? ANY_CODE.exec(stored))?.[0]
-  return { code: code ?? DEFAULT_CODE, phone: stored.slice(code?.length).trimStart() }
+    (/^\+\d+(?=\s)/.exec(stored) ?? LEADING_CODE.exec(stored))?.[0]
+  return { code: code ?? homeCode, phone: stored.slice(code?.length).trimStart() }
 }
 
 export const joinPhone = (code: string, phone: string): string | null =>
   phone.trim() ? `${code} ${phone}`.trim() : null
 
 /** A number of an address book, which is a local one unless it says otherwise. */
-export function toInternational(written: string): string | null {
+export function toInternational(written: string, homeCode: string): string | null {
   const number = written.replace(/[^\d+]/g, '').replace(/^00/, '+')
   if (!/\d/.test(number)) return null
   if (number.startsWith('+')) return number
-  return `+${number}`.startsWith(DEFAULT_CODE) ? `+${number}` : DEFAULT_CODE + number.replace(/^0/, '')
+  // An Indian mobile number may begin with 91 itself.
+  const hasCode = number.length >= WHOLE_WITH_CODE && `+${number}`.startsWith(homeCode)
+  return hasCode ? `+${number}` : homeCode + number.replace(/^0/, '')
 }

@@ -204,9 +204,6 @@ test.each(['Cash', 'UNPAID BILL', 'ONLINE ORDER', 'UPDATE TICKET'])(
 
 test('each missing link of a route has its own message', async () => {
   const print = () => service.printReceiptByFunction(aReceipt())
-  // A single printer that is left would take over.
-  const spare = { ...kitchen.record, id: 'spare', port: kitchen.record.port + 1 }
-  await service.savePrinterConnection(spare)
   await service.removePrinter(counter.record.id)
   await expect(print()).rejects.toThrow('No enabled profile with assigned printer')
   profiles().assignPrinter('profile-receipt-default', 'gone')

@@ -101,7 +101,7 @@ async function goOn({ id }: ClockSession, member: TeamMember, location: Place): 
   setCurrentSession(await teamService.clockIn(member.id, location?.name, undefined, location?.id))
 }
 
-/** Whoever was clocked out at another register meanwhile enters the PIN again, which begins a new session. */
+/** Whoever has left work at another register meanwhile enters the PIN again, which begins a new session. */
 export async function leaveIfEndedElsewhere(): Promise<void> {
   const { currentSession } = useTeamStore.getState()
   // One that has ended here is no news: a sign-out did it, which may yet be refused.

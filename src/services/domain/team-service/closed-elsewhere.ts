@@ -1,4 +1,6 @@
+import { readBackendClockAhead } from '@/services/platform/backend-clock'
 import { mayDeviceBeOnline } from '@/services/platform/online'
+import { getLastPosInteractionAt } from '@/services/platform/pos-activity'
 import { supabase } from '@/services/platform/supabase'
 import type { ClockSession } from '@/types/team'
 
@@ -17,10 +19,23 @@ async function findClosed(id: string): Promise<ClockSession | null> {
   return (await supabase.from('clock_sessions').select('*').match(closed).maybeSingle().throwOnError()).data
 }
 
+const MINUTE_MS = 60_000
+
+/**
+ * Whoever was at another register in between is clocked out by the colleague who takes that one over. The last touch
+ * here tells that they had come back. Much later, the touch may be anybody's.
+ */
+async function noteLastTouch({ id, clock_out_time }: ClockSession): Promise<void> {
+  const touchedAt = getLastPosInteractionAt() + readBackendClockAhead()
+  if (touchedAt < Date.parse(clock_out_time ?? '') + MINUTE_MS)
+    await teamSyncService.noteSeen(id, new Date(touchedAt).toISOString())
+}
+
 /** A clock-out elsewhere may be older than what happened here, of which the backend has not heard. */
 async function findClosedForGood(id: string): Promise<ClockSession | null> {
   const closed = await findClosed(id)
   if (!closed || !(await teamSyncService.getOfflineClockSessionById(id))?.is_active) return closed
+  await noteLastTouch(closed)
   await teamSyncService.updateOfflineClockSession(id, {})
   await teamSyncService.syncPendingClockSessions()
   return findClosed(id)

@@ -79,16 +79,14 @@ export async function renamePrinter(id: string, name: string): Promise<void> {
   await updatePrinter(id, { name })
 }
 
-/** A single printer that is left serves the profiles without one: it may be the same, at another address. */
+/** Its profiles are left without a printer. */
 export async function removePrinter(id: string): Promise<void> {
   try {
     const left = await changePrinters((printers) => printers.filter((printer) => printer.id !== id))
     if (left.length === 0) hasAssignedProfiles = false
     await whenPrinterProfilesLoaded()
     const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
-    const successor = left.length === 1 ? left[0]!.id : null
-    for (const { id: profileId, assignedPrinterId } of profiles)
-      if (assignedPrinterId === id || !assignedPrinterId) assignPrinter(profileId, successor)
+    for (const profile of profiles) if (profile.assignedPrinterId === id) assignPrinter(profile.id, null)
   } catch (error) {
     console.error('[ThermalPrinter] Failed to remove printer:', error)
     throw error

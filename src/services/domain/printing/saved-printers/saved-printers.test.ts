@@ -48,15 +48,17 @@ test('the printer that takes the place of the only one gets its profiles', async
   expect(new Set(assigned)).toEqual(new Set(['net:10.0.0.5:9100']))
 })
 
-test('a single printer that is left serves the profiles without one, such as those of the same at its old address', async () => {
+test('the profiles of a deleted printer are left without one, and the other printer keeps its own', async () => {
   await service.savePrinterConnection(belt)
-  await service.savePrinterConnection({ name: 'Belt', ipAddress: '10.0.0.5' })
+  await service.savePrinterConnection({ name: 'Bar', ipAddress: '10.0.0.5' })
   await service.getSavedPrinters()
   const { profiles, assignPrinter } = usePrinterProfilesStore.getState()
-  for (const [index, { id }] of profiles.entries()) assignPrinter(id, index ? `bt:${ADDRESS}` : null)
+  const printers = [`bt:${ADDRESS}`, null, 'net:10.0.0.5:9100']
+  for (const [index, { id }] of profiles.entries()) assignPrinter(id, printers[index] ?? null)
   await service.removePrinter(`bt:${ADDRESS}`)
+  await service.getSavedPrinters()
   const assigned = usePrinterProfilesStore.getState().profiles.map((profile) => profile.assignedPrinterId)
-  expect(new Set(assigned)).toEqual(new Set(['net:10.0.0.5:9100']))
+  expect(assigned.slice(0, 3)).toEqual([null, null, 'net:10.0.0.5:9100'])
 })
 
 test('records of every age load as one list, which is written back to all keys', async () => {
