@@ -44,20 +44,56 @@ test('one sale by each kind that is recorded by hand', async ({ page }) => {
   await expect.poll(() => stockOf('Soda')).toMatchObject({ left: 2 })
 })
 
-test('a split over three kinds is one sale', async ({ page }) => {
-  const { read, openRegister, stockOf } = await openStockedShop(page, [soda])
+test('three guests share a table: one sale with a discount, paid in three ways, and a paper for each', async ({
+  page,
+}) => {
+  const pilau = { name: 'Pilau', price: 12_000, stock: 10 }
+  const { add, read, location_id, openRegister, stockOf } = await openStockedShop(
+    page,
+    [soda, pilau],
+    'Restaurant',
+  )
+  await add('pos_taxes', { name: 'VAT', rate: 18, collection_method: 'inclusive', location_id })
   await openRegister()
-  await charge(page)
-  await payWith(page, ['Split amount', '3', 'Cash'], 'Continue')
-  await payWith(page, ['Card', /^NMB/], 'Continue')
+  await tapItem(page, 'Pilau')
+  await tapItem(page, 'Soda')
+  await openCart(page)
+  await tapButton(page, 'Add discount')
+  await tap(page.getByRole('tab', { name: 'MANUAL' }))
+  await page.getByRole('textbox', { name: 'Discount amount' }).fill('3000')
+  await tapButton(page, 'APPLY')
+  await tapButton(page, 'Charge TZS 12,000.00')
+  await tapButton(page, 'Split amount')
+  await tapButton(page, '3')
+
+  const paper = page.frameLocator('iframe').locator('body')
+  async function payPart(rows: (string | RegExp)[], told: RegExp, next: string) {
+    for (const row of rows) await tapButton(page, row)
+    await expect(page.getByText('Payment Successful')).toBeVisible()
+    await tapButton(page, 'Print Receipt')
+    await expect(paper).toContainText(told)
+    await expect(paper).toContainText(/Pilau.*12,000\.00.*Soda.*3,000\.00.*DISCOUNT:-TZS\s3,000\.00/s)
+    await expect(paper).toContainText(/TOTAL:TZS\s12,000\.00.*SPLIT-/s)
+    await tapButton(page, next)
+  }
+  await payPart(['Cash'], /Paid now \(Cash\):TZS\s4,000\.00\s*Still due:TZS\s8,000\.00/, 'Continue')
+  await payPart(
+    ['Card', /^NMB/],
+    /Cash:TZS\s4,000\.00\s*Paid now \(NMB\):TZS\s4,000\.00\s*Still due:TZS\s4,000\.00/,
+    'Continue',
+  )
   await expect(page.getByText('Final part')).toBeVisible()
-  await payWith(page, ['Lipa Namba', /^Tigo Lipa/])
+  await payPart(
+    ['Lipa Namba', /^Tigo Lipa/],
+    /Cash:TZS\s4,000\.00\s*NMB:TZS\s4,000\.00\s*Tigo Lipa:TZS\s4,000\.00/,
+    'New Sale',
+  )
   await expectNoSale(page)
 
-  const parts = ['cash', 'NMB', 'Tigo Lipa'].map((payment_method) => ({ amount: 1000, payment_method }))
+  const parts = ['cash', 'NMB', 'Tigo Lipa'].map((payment_method) => ({ amount: 4000, payment_method }))
   await expect
     .poll(() => read('payments', 'amount,api_source,payment_parts(amount,payment_method)'))
-    .toEqual([{ amount: 3000, api_source: 'SPLIT', payment_parts: expect.arrayContaining(parts) }])
+    .toEqual([{ amount: 12_000, api_source: 'SPLIT', payment_parts: expect.arrayContaining(parts) }])
   await expect.poll(() => stockOf('Soda')).toEqual({ left: 9, sold: [1] })
 })
 

@@ -13,7 +13,6 @@ import type { CartCustomer } from '@/types/cart'
 import { type CustomerFormValues, toCustomerFields, toCustomerForm } from './form/customer-form'
 import { ContactFields, MarketingSwitch, TownFields } from './form/fields'
 import { ImportButton } from './form/ImportButton'
-import { useCustomerRights } from './useCustomerRights'
 
 interface NewCustomerProps {
   onClose: () => void
@@ -31,11 +30,9 @@ function NewCustomerForm({ onClose, onCustomerCreated, onLeave }: NewCustomerPro
   const [id] = useState(randomUUID)
   const form = useForm({ defaultValues: toCustomerForm(), reValidateMode: 'onSubmit' })
   const { control } = form
-  const { mayCreate } = useCustomerRights()
   const create = useCreateCustomer(useIsOnline())
 
   async function save(values: CustomerFormValues) {
-    if (!mayCreate()) return false
     const customer = await create.mutateAsync({ ...toCustomerFields(values), id })
     onCustomerCreated?.(customer)
     showToast('Customer created successfully')

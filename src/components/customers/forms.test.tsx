@@ -91,7 +91,6 @@ test('the short form closes for the import only when contacts may be read', asyn
 
 test.each([
   { button: 'Create customer', shown: <CreateCustomerScreen />, prepare: fillNeema },
-  { button: 'Save', shown: <NewCustomerModal visible onClose={jest.fn()} />, prepare: fillNeema },
   { button: 'Import (1)', shown: <ImportContactsScreen />, prepare: () => press(/Asha/, 'checkbox') },
 ])('"$button" writes nothing for one who may only read', async ({ button, shown, prepare }) => {
   const shop = await signInToShop()
@@ -101,6 +100,18 @@ test.each([
   await press(button)
   expect(await answerAlert()).toMatchObject({ title: 'Access Restricted' })
   expect(await shop.read('customers')).toEqual([])
+})
+
+test.each([
+  { button: 'Save', shown: <NewCustomerModal visible onClose={jest.fn()} /> },
+  { button: 'Create customer', shown: <CreateCustomerScreen /> },
+])('"$button" enters a customer for whoever sells', async ({ button, shown }) => {
+  const shop = await signInToShop()
+  await workAs('staff')
+  await renderScreen(shown)
+  await fillNeema()
+  await press(button)
+  await waitFor(async () => expect(await shop.read('customers')).toHaveLength(1))
 })
 
 test('ticked contacts are imported by name, also those hidden by the search; a failure stops none', async () => {

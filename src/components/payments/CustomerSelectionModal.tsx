@@ -1,6 +1,5 @@
 import { useState } from 'react'
 
-import { useCustomerRights } from '@/components/customers/useCustomerRights'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import type { CartCustomer } from '@/types/cart'
 
@@ -16,7 +15,6 @@ interface CustomerSelectionModalProps {
 
 /** Picks or adds the customer of a payment. What was typed stays while it is closed; its list is read at each showing. */
 export function CustomerSelectionModal({ visible, onClose, onSelectCustomer }: CustomerSelectionModalProps) {
-  const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
   const [draft, setDraft] = useState<CustomerDraft | null>(null)
   if (!visible) return null
@@ -35,7 +33,7 @@ export function CustomerSelectionModal({ visible, onClose, onSelectCustomer }: C
         <CustomerChoices
           search={search}
           onSearch={setSearch}
-          onAdd={() => mayCreate() && setDraft(aBlankCustomer())}
+          onAdd={() => setDraft(aBlankCustomer())}
           onPick={onSelectCustomer}
         />
       )}

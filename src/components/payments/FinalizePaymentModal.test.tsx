@@ -74,8 +74,8 @@ test('what speaks against a push is said, and it can be tried again', async () =
   expect((await refusalOf('712345678')).title).toBe('Invalid phone number')
   gateway.answerWith(() => ({ status: 400, body: { message: 'No such wallet' } }))
   expect(await refusalOf('+255 712 345 678')).toEqual({
-    title: 'Sale: Payment Error',
-    message: expect.stringContaining('No such wallet'),
+    title: 'Payment Error',
+    message: expect.stringMatching(/^Snippe error .*: No such wallet/),
   })
   await act(async () => goOffline())
   expect((await refusalOf('0712345678')).title).toBe('No Internet Connection')

@@ -72,17 +72,26 @@ test('a customer who refuses leaves the sale to be charged again', async () => {
   await renderScreen(<MobileMoneyModal amount={1500} cartItems={items} />)
   gateway.answers.status = resultOf('1032')
   await initiate('0712345678')
-  // Whose it is, for a cashier who has gone on to the next customer
-  const message = expect.stringMatching(
-    /1,500.00 by Airtel Kenya \(\*{4}5678\) for "1 × Chapati": Result 1032$/,
-  )
-  expect(await answerAlert()).toEqual({ title: '1 × Chapati: Payment Error', message })
+  expect(await answerAlert()).toEqual({ title: 'Payment Error', message: 'Result 1032' })
   expect([cart.getState().items, await shop.read('payments'), router.replace.mock.calls]).toEqual([
     items,
     [],
     [],
   ])
   expect(screen.getByRole('button', { name: 'Initiate Payment' })).toBeEnabled()
+})
+
+test('a refusal that comes when its sheet is gone tells whose sale it was', async () => {
+  const { rerender } = await renderScreen(
+    <MobileMoneyModal amount={1500} cartItems={[{ id: 'a', name: 'Chapati', quantity: 1 } as CartLine]} />,
+  )
+  await initiate('0712345678')
+  await waitFor(() => expect(gateway.sent('status')).not.toEqual([]))
+  rerender(<></>)
+  gateway.answers.status = resultOf('1032')
+  const { title, message } = await answerAlert()
+  expect(title).toBe('1 × Chapati: Payment Error')
+  expect(message).toMatch(/^Result 1032\n.*\n.*1,500.00 by Airtel Kenya \(\*{4}5678\) for "1 × Chapati"/s)
 })
 
 test('a customer of the other network is asked there, and told what the first one says', async () => {
@@ -95,7 +104,7 @@ test('a customer of the other network is asked there, and told what the first on
   await waitFor(() => expect(gateway.sent('pay')).toMatchObject(asked))
 
   gateway.answers.status = (request) => (request.path.includes('AIRTEL') ? resultOf('1032')(request) : {})
-  expect((await answerAlert()).message).toMatch(/Airtel Kenya.*: Result 1032/)
+  expect((await answerAlert()).message).toMatch(/^Result 1032\n.*Airtel Kenya/s)
   gateway.answers.status = resultOf('0')
   await waitFor(() => expect(handedOver(router)).toMatchObject({ paymentMethod: 'M-Pesa Kenya' }))
 })
@@ -103,13 +112,13 @@ test('a customer of the other network is asked there, and told what the first on
 test('what cannot be paid is refused, records nothing and can be tried again', async () => {
   const { rerender } = await renderScreen(<MobileMoneyModal amount={1500} provider="tigo" />)
   await initiate('0712345678')
-  expect((await answerAlert()).message).toMatch(/: Invalid payment provider$/)
+  expect((await answerAlert()).message).toMatch(/^Invalid payment provider$/)
   expect(gateway.sent('pay')).toEqual([])
 
   rerender(<MobileMoneyModal amount={1500} provider="mpesa" contentOnly />)
   gateway.answers.pay = () => ({ status: 400, body: { message: 'No such wallet' } })
   await initiate('0712345678')
-  expect((await answerAlert()).message).toMatch(/: No such wallet$/)
+  expect((await answerAlert()).message).toMatch(/^No such wallet$/)
   expect(await shop.read('payments')).toEqual([])
 
   await act(async () => goOffline())

@@ -114,9 +114,8 @@ const textOf = (paper: string) =>
     .replace(/(TZS|Sh)\s?(?=\d)|,(?=\d{3})|\.00\b/g, '')
     .replace(/\s+/g, ' ')
 
-/** The receipt and its page after the sale, and both once more from the history. */
-async function printAll(recording: Recording) {
-  await until(async () => recording.progress.getState().sale?.payment?.isLocal === false)
+/** On the printer, and as the page that stands in for it. */
+async function printBoth(recording: Recording): Promise<[paper: string, page: string]> {
   const { result } = renderHook(() => usePrintReceipt(recording))
   await result.current.handlePrintReceipt()
   printer.refuse()
@@ -124,12 +123,23 @@ async function printAll(recording: Recording) {
   await answerAlert('Print PDF')
   const page = await until(async () => printedPages.shift())
   printer.refuse(0)
+  return [printer.jobs.at(-1)!, page]
+}
+
+/** The receipt and its page after the sale, and both once more from the history. */
+async function printAll(recording: Recording) {
+  await until(async () => recording.progress.getState().sale?.payment?.isLocal === false)
+  const [receipt, page] = await printBoth(recording)
 
   const scope = { teamMemberId: null, locationId: null, searchQuery: '' }
   const [sold] = (await fetchTransactions(scope, 0)).payments
   await printStoredReceipt(sold!, { paymentMethod: sold!.payment_method, paymentType: sold!.api_source })
-  const [receipt, reprint] = printer.jobs
-  return { receipt: receipt!, page, reprint: reprint!, 'page again': await generateReceiptForPayment(sold!) }
+  return {
+    receipt,
+    page,
+    reprint: printer.jobs.at(-1)!,
+    'page again': await generateReceiptForPayment(sold!),
+  }
 }
 
 /** The printer's receipt has options in the unit's price, and neither customer nor change. */
@@ -178,6 +188,36 @@ test.each<{ sale: string; make: () => Promise<Recording>; facts: Record<string, 
       .map(([paper]) => `${paper}: ${fact}`),
   )
   expect(missing).toEqual([])
+})
+
+test('three guests at one table pay in three ways: each paper tells what was eaten, paid and is due', async () => {
+  await ringUp('Pilau', 5000, 3)
+  await ringUp('Juice', 2500, 2)
+  cart.getState().applyDiscount(2000)
+  useSplitPaymentStore.getState().startEqual(18_000, 3, paymentContextOf(cart.getState()))
+  const ways = [
+    { paymentType: 'Cash Payment', paymentMethod: 'Cash' },
+    { paymentType: 'Lipa Namba / Till Number', paymentMethod: 'M-Pesa' },
+    { paymentType: 'Card Payment', paymentMethod: 'Card' },
+  ]
+  const payments = [
+    /Paid now \(Cash\):? 6000 Still due:? 12000/,
+    /Cash:? 6000 Paid now \(M-Pesa\):? 6000 Still due:? 6000/,
+    /Cash:? 6000 M-Pesa:? 6000 Card:? 6000/,
+  ]
+  const numbers = new Set<string>()
+  for (const [index, way] of ways.entries()) {
+    const recording = pay({ amount: '6000', pending: 'split', ...way })
+    await until(async () => recording.progress.getState().step !== 'recording')
+    for (const paper of (await printBoth(recording)).map(textOf)) {
+      expect(paper).toMatch(/Pilau \(Large\) .*15000.*Juice \(Large\) .*5000/)
+      expect(paper).toMatch(/Sub ?total: 20000 Discount( total)?: -2000 .*Total: 18000/i)
+      expect(paper).toMatch(payments[index]!)
+      expect(paper.includes('due')).toBe(index < 2)
+      numbers.add(/SPLIT-\d+-\w+/.exec(paper)![0])
+    }
+  }
+  expect(numbers.size).toBe(1)
 })
 
 test('a receipt does not wait for the names that a dead link would have to tell', async () => {

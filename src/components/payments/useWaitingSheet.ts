@@ -62,7 +62,10 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
       const reason = messageOf(error, 'Failed to record payment. Please try again.')
       const mayStillPay = listPushesOf(sale.cartItems).some((push) => push.sale.phone === sale.phone)
       const next = mayStillPay ? MAY_STILL_PAY : isMounted.current ? '' : STILL_DUE
-      showAlert(...(await noticeOf({ sale }, 'Payment Error', (payment) => `${payment}: ${reason}${next}`)))
+      const [title, message] = ['Payment Error', reason + next]
+      // Whoever has left may be serving the next customer.
+      if (isMounted.current) showAlert(title, message)
+      else showAlert(...(await noticeOf({ sale }, title, (payment) => `${message}\n\nIt was ${payment}.`)))
     }
     return isHandedOver || !isLast()
   }

@@ -134,9 +134,10 @@ test('period, member and department narrow the board', async () => {
   ).toHaveLength(2)
 })
 
-test('a line is ticked off on its card; a tick that is refused is taken back', async () => {
+test('a cook who may only look ticks a line off its card; a tick that is refused is taken back', async () => {
   const shop = await openRestaurant()
-  const saved_order_id = await shop.addTicket('Window')
+  const cook = await workAs({ pos: { read: true } })
+  const saved_order_id = await shop.addTicket('Window', { assigned_to: cook.id })
   await renderScreen(<TicketsScreen />)
   const line = '2 Pilau (Large)'
   await press(line, 'checkbox')

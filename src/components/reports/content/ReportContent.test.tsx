@@ -65,3 +65,12 @@ test.each<{ why: string; report: Partial<Report>; says: string[] }>([
   for (const text of says) await screen.findByText(text)
   expect(screen.queryAllByText('No transactions found').length).toBe(0)
 })
+
+test('what is said of the counted sales is not said of the expenses', async () => {
+  await signInToShop()
+  const report = aReport({ figures: { ...figures, coverageNote: 'Only the newest sales' } })
+  const chart = { chartStyle: 'bar', onChartStyle: jest.fn() } as const
+  await renderScreen(<ReportContent report={report} tab="expenses" isWide={false} {...chart} />)
+  await screen.findByText('No expense data available for the selected period.')
+  expect(screen.queryByText('Only the newest sales')).toBeNull()
+})

@@ -55,7 +55,7 @@ export function ReportContent({ report, tab, isWide, ...chart }: ReportContentPr
           <Button compact variant="text" label="Try Again" onPress={refresh} />
         </Notice>
       )}
-      {figures.coverageNote ? <Notice tone="warning" text={figures.coverageNote} /> : null}
+      {tab === 'sales' && figures.coverageNote ? <Notice tone="warning" text={figures.coverageNote} /> : null}
     </>
   )
   // Invoices are sales without a payment on a register.

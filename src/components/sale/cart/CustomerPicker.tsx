@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import { contactLine, getCustomerFullName, searchedOnly } from '@/components/customers/customer-texts'
-import { useCustomerRights } from '@/components/customers/useCustomerRights'
 import { useFailureAlert } from '@/components/customers/useFailureAlert'
 import { Avatar } from '@/components/ui/Avatar'
 import { IconButton } from '@/components/ui/IconButton'
@@ -24,11 +23,9 @@ interface CustomerPickerProps {
 export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
   const query = useCustomers()
   const { data: customers = [], isFetchedAfterMount, isError } = query
-  const { mayCreate } = useCustomerRights()
   const [search, setSearch] = useState('')
   const isOnline = useIsOnline()
   const found = useCustomerSearch(query, search, isOnline)
-  const add = () => mayCreate() && onAdd()
   // The failure of an earlier reading is told already.
   useFailureAlert(isFetchedAfterMount && isError, 'Failed to fetch customers. Please try again.')
 
@@ -37,7 +34,7 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
       <ScreenHeader
         title="Customers"
         onBack={onBack}
-        actions={<IconButton icon="add" label="Add customer" onPress={add} />}
+        actions={<IconButton icon="add" label="Add customer" onPress={onAdd} />}
       />
       {customers.length === 0 && !isFetchedAfterMount ? (
         <Waiting text="Loading customers..." />
@@ -60,7 +57,7 @@ export function CustomerPicker({ onBack, onAdd, onPick }: CustomerPickerProps) {
             iconName: 'people-outline',
             title: 'No customers found',
             actionLabel: 'Create your first customer',
-            onAction: add,
+            onAction: onAdd,
           }}
           renderRow={(customer) => (
             <SettingRow

@@ -5,7 +5,6 @@ import { Label } from '@/components/ui/Label'
 import { Divider, Row } from '@/components/ui/layout'
 import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { StatusBadge } from '@/components/ui/StatusBadge'
-import { usePermissionGuard } from '@/components/ui/usePermissionGuard'
 import { SPACE, TOUCH_SIZE } from '@/constants/layout'
 import { useAmountDue } from '@/hooks/queries/useAmountDue'
 import { useUpdateTicketItemStatus } from '@/hooks/queries/useTicketWrites'
@@ -35,7 +34,6 @@ const MARK_SIZE = 22
 export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const money = useCurrencyFormatter()
   const total = useAmountDue(ticket)
-  const may = usePermissionGuard('pos')
   const { mutateAsync: setLineStatus } = useUpdateTicketItemStatus()
   const departmentIds = useTicketDisplaySettingsStore((settings) => settings.departmentFilterIds)
   const lines = listLinesOf(ticket.items, departmentIds)
@@ -47,7 +45,6 @@ export function TicketCard({ ticket }: { ticket: TicketWithItems }) {
   const open = () => showDetail(ticket)
 
   function handleItemStatusChange({ id, status }: TicketLine) {
-    if (!may('update', "You don't have permission to update tickets.")) return
     setLineStatus({ itemId: id, status: status === 'completed' ? 'pending' : 'completed' }).catch((error) => {
       console.error('Error updating item status:', error)
       showAlert('Error', 'Failed to update item status. Please try again.')

@@ -358,36 +358,22 @@ test('a recall that fails is recorded as failed, and leaves no approval behind',
   expect(getPendingAddItemsAuthorization(id)).toBeNull()
 })
 
-test.each([
-  { billed: 'the target', target: 1, source: 0 },
-  { billed: 'the source', target: 0, source: 1 },
-  { billed: 'both', target: 1, source: 1 },
-])('a merge asks once for the PIN when $billed was billed', async ({ target, source }) => {
-  const { shop, id, manager } = await openWindow({ bill_print_count: target }, { bill_print_count: source })
+test('guests who have their bills may sit and pay together: no PIN is asked for', async () => {
+  const { shop, id } = await openWindow({ bill_print_count: 1 }, { bill_print_count: 1 })
   await press('Merge')
   await press(/^Door/, 'radio')
   await pressOnTop('Merge')
-  await screen.findByText('Override required')
-  expect(await shop.read('saved_orders', { status: 'active' })).toHaveLength(2)
-  await enterPin(manager.pin_code)
   await screen.findByText(/^LOC\w{3} was merged into LOC\w{3}\.$/)
   await screen.findByText('4x')
   expect(await shop.read('saved_orders', { status: 'active' })).toMatchObject([{ id, total_amount: 20_000 }])
-  expect(getPendingAddItemsAuthorization(id)).toBeNull()
 })
 
-test('a billed ticket is split only with the PIN, and the cart lets go of its old lines', async () => {
-  const { shop, id, manager, cart } = await openWindow({ bill_print_count: 1 })
+test('a billed ticket is split without a PIN, and the cart lets go of its old lines', async () => {
+  const { shop, id, cart } = await openWindow({ bill_print_count: 1 })
   await act(() => cart.getState().recallOrder(id))
   await press('Split')
   await press('Increase quantity')
   await pressOnTop('Split')
-  await screen.findByText('Override required')
-  await pressOnTop('Close')
-  expect(await shop.read('saved_orders')).toHaveLength(1)
-
-  await pressOnTop('Split')
-  await enterPin(manager.pin_code)
   await screen.findByText(/^Created \w{6}\.$/)
   await screen.findByText('1x')
   // A part that nobody has named is still its table's.
@@ -397,6 +383,22 @@ test('a billed ticket is split only with the PIN, and the cart lets go of its ol
   // The kitchen has its lines already: the new part is no arrival.
   const part = (await shop.read('saved_orders')).find((ticket) => ticket.id !== id)
   expect(useLocalTicketPrintGuardStore.getState().isLocalTicketId(String(part?.id))).toBe(true)
+})
+
+test('a split tells how much of the discount went with it', async () => {
+  const { shop } = await openWindow({ discount_amount: 6000, total_amount: 4000 })
+  await press('Split')
+  await press('Increase quantity')
+  await pressOnTop('Split')
+  await screen.findByText(/^Created \w{6}\. Of the discount, .*1,000\.00 went with it\.$/)
+  const sums = (await shop.read('saved_orders')).map((ticket) => [
+    ticket.discount_amount,
+    ticket.total_amount,
+  ])
+  expect(sums.sort()).toEqual([
+    [1000, 4000],
+    [5000, 0],
+  ])
 })
 
 test('a billed ticket is voided with a reason and no PIN', async () => {

@@ -7,14 +7,12 @@ import { SALE_SCREEN } from '@/constants/routes'
 import { useMergeTickets, useSplitTicket } from '@/hooks/queries/useTicketCacheWrites'
 import { useUpdateTicketStatus } from '@/hooks/queries/useTicketWrites'
 import { POSCartContext } from '@/hooks/usePOSCart'
-import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
 import { showToast } from '@/services/domain/app-functions'
 import { ticketService } from '@/services/domain/ticket-service'
 import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { showAlert } from '@/services/platform/device/alert'
 import { formatMoney } from '@/store/format-currency'
 import type { TicketWithItems } from '@/types/ticket'
-import { messageOf } from '@/utils/errors'
 
 import { canAccessTicket } from '../board/rules'
 import { formatDisplayTicketId } from '../board/texts'
@@ -25,39 +23,8 @@ import { hideDetail, showDetail } from './selection'
 import { useRecall } from './useRecall'
 import type { Authorize } from './useTicketGuard'
 
-/**
- * Moving lines changes them, so each ticket needs the leave that adding items needs; one PIN serves all. Null when it is
- * not given, and when the write fails, which has told why.
- */
-async function moveLines<Result>(
-  authorize: Authorize,
-  tickets: TicketWithItems[],
-  change: () => Promise<Result>,
-): Promise<Result | null> {
-  const eventIds: string[] = []
-  const report = (status: 'succeeded' | 'failed', message?: string) =>
-    eventIds.forEach((eventId) => void markTicketActionResult(eventId, status, message))
-  let pin: string | undefined
-  for (const ticket of tickets) {
-    const approval = await authorize('add_items', ticket, pin)
-    if (!approval) {
-      report('failed', 'Not authorized')
-      return null
-    }
-    // The guard would keep the approval for the cart's next update of this ticket.
-    consumeAddItemsAuthorization(ticket.id)
-    eventIds.push(approval.eventId)
-    pin = approval.pin
-  }
-  try {
-    const result = await change()
-    report('succeeded')
-    return result
-  } catch (error) {
-    report('failed', messageOf(error))
-    return null
-  }
-}
+/** The write has told why it failed. */
+const notDone = () => null
 
 /** Adding to the ticket, merging, splitting and voiding it. Merge and split answer whether they were made. */
 export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) {
@@ -100,7 +67,7 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     const release = await askForRelease(ticket.id, source.id)
     if (!release || !(await mayChangePartPaid('Merge', ticket, source))) return false
     const input = { targetId: ticket.id, sourceId: source.id, voidedBy: memberId }
-    const result = await moveLines(authorize, [ticket, source], () => merge.mutateAsync(input))
+    const result = await merge.mutateAsync(input).catch(notDone)
     if (!result) return false
     release()
     await showAsKnown()
@@ -116,11 +83,14 @@ export function useTicketChanges(ticket: TicketWithItems, authorize: Authorize) 
     // Its guests sit where they sat: "Order #1f3c9a" would tell nobody whose it is.
     const newTicketName = request.newTicketName ?? ticket.ticket_name
     const input = { ...request, newTicketName, ticketId: ticket.id, createdBy: memberId }
-    const result = await moveLines(authorize, [ticket], () => split.mutateAsync(input))
+    const result = await split.mutateAsync(input).catch(notDone)
     if (!result) return false
     release()
     await showAsKnown()
-    showToast(`Created ${formatDisplayTicketId(result.newTicket.ticket)}.`)
+    const made = result.newTicket.ticket
+    const taken = made.discount_amount
+    const told = `Created ${formatDisplayTicketId(made)}.`
+    showToast(taken ? `${told} Of the discount, ${formatMoney(taken)} went with it.` : told)
     return true
   }
 

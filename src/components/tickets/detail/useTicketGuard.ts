@@ -14,21 +14,13 @@ import { reasonOf } from '@/utils/errors'
 
 import { requirePrinter } from '../printing/print-ticket'
 
-/** With the PIN that obtained it, which may serve for the second ticket of the same step. */
-type Approval = TicketActionAuthorization & { pin?: string }
-
 /** Null when the action must not run: the operator has given up, or has been told why. */
-export type Authorize = (action: TicketAction, ticket: Ticket, pin?: string) => Promise<Approval | null>
+export type Authorize = (action: TicketAction, ticket: Ticket) => Promise<TicketActionAuthorization | null>
 
 interface Question {
   request: TicketActionRequest
-  answer: (approval: Approval | null) => void
+  answer: (approval: TicketActionAuthorization | null) => void
 }
-
-const approve = async (request: TicketActionRequest): Promise<Approval> => ({
-  ...(await authorizeTicketAction(request)),
-  pin: request.pin,
-})
 
 const TEXTS = {
   noLocation: 'Select a location before using this action.',
@@ -39,9 +31,9 @@ const TEXTS = {
 export function useTicketGuard(texts = TEXTS) {
   const currentLocationId = useCurrentLocation()?.id
   const [question, setQuestion] = useState<Question | null>(null)
-  const approval = useRef<Approval | null>(null)
+  const approval = useRef<TicketActionAuthorization | null>(null)
 
-  const authorize: Authorize = async (action, ticket, pin) => {
+  const authorize: Authorize = async (action, ticket) => {
     const locationId = ticket.location_id ?? currentLocationId
     if (!locationId) {
       showAlert('Location Required', texts.noLocation)
@@ -50,9 +42,9 @@ export function useTicketGuard(texts = TEXTS) {
     // Before the guard, which counts a bill as printed.
     if (action !== 'add_items' && !(await requirePrinter())) return null
     const request = { ticket, action, locationId }
-    return approve({ ...request, pin }).catch((error) => {
+    return authorizeTicketAction(request).catch((error) => {
       if (error instanceof TicketActionOverrideRequiredError)
-        return new Promise<Approval | null>((answer) => setQuestion({ request, answer }))
+        return new Promise<TicketActionAuthorization | null>((answer) => setQuestion({ request, answer }))
       console.error('[TicketsScreen] Ticket action authorization failed:', error)
       showAlert('Action Denied', reasonOf(error, texts.denied))
       return null
@@ -63,14 +55,14 @@ export function useTicketGuard(texts = TEXTS) {
     approval.current = null
     approval.current =
       question &&
-      (await approve({ ...question.request, pin }).catch((error: unknown) => {
+      (await authorizeTicketAction({ ...question.request, pin }).catch((error: unknown) => {
         if (isPinRefusal(error) || error instanceof TicketActionOverrideRequiredError) return null
         throw error
       }))
     return approval.current !== null
   }
 
-  function close(outcome: Approval | null) {
+  function close(outcome: TicketActionAuthorization | null) {
     approval.current = null
     setQuestion(null)
     question?.answer(outcome)

@@ -20,7 +20,7 @@ interface SaleBodyProps {
 /** Who bought what, for how much: the sections that every view of a payment has. */
 export function SaleBody({ payment, wording, children }: SaleBodyProps) {
   const { customer, items } = payment
-  const { subtotal, tax, discount } = sumsOf(payment)
+  const { subtotal, taxes, discount } = sumsOf(payment)
   return (
     <>
       {customer && (
@@ -45,7 +45,9 @@ export function SaleBody({ payment, wording, children }: SaleBodyProps) {
       )}
       <Facts title={wording.sums}>
         <MoneyFact label="Subtotal" amount={subtotal} />
-        {tax > 0 && <MoneyFact label="Tax" amount={tax} tone="primary" />}
+        {taxes.map((tax) => (
+          <MoneyFact key={tax.label} {...tax} tone="primary" />
+        ))}
         {discount > 0 && <MoneyFact label="Discount" sign="-" amount={discount} tone="warning" />}
         <MoneyFact isStrong label="Total" amount={payment.amount} tone="primary" />
         {children}

@@ -12,3 +12,16 @@ test.each([
   const items = totals.map((total_price) => aSoldLine({ total_price }))
   expect(sumsOf(aTransaction({ items, amount, discount_amount: stored })).discount).toBe(discount)
 })
+
+test.each([
+  { why: 'within the prices', method: 'inclusive', amount: 18_000, label: 'VAT (Inclusive)' },
+  { why: 'on top', method: 'additive', amount: 20_745.76, label: 'VAT' },
+])('a tax $why is called "$label"', ({ method, amount, label }) => {
+  const tax = { name: 'VAT', method, amount: 2745.76 }
+  const line = aSoldLine({ total_price: 18_000, tax_amount: tax.amount, tax_details: JSON.stringify([tax]) })
+  expect(sumsOf(aTransaction({ items: [line], amount }))).toEqual({
+    subtotal: 18_000,
+    taxes: [{ label, amount: 2745.76 }],
+    discount: 0,
+  })
+})

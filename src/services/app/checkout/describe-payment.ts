@@ -36,7 +36,7 @@ async function findCustomer({ customerId, customerName, customerPhone }: Paid) {
   return withTimeLimit(getCustomerById(customerId), PATIENCE_MS, () => null).catch(() => null)
 }
 
-/** The receipt of a sale that was just recorded, as a reprint will tell it; or of what was paid now while more is due. */
+/** The receipt of a sale that was just recorded, as a reprint will tell it; or, while parts are due, how it stands. */
 export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<HtmlReceiptData> {
   const { cartItems } = paid
   const kept = sale?.payment ? await findOnDevice('reference', sale.payment.reference) : null
@@ -56,8 +56,9 @@ export async function describePayment(paid: Paid, sale?: RecordedSale): Promise<
     change_given: paid.change,
     discount_amount: discountAmount,
     customer: kept?.customer ?? (await findCustomer(paid)),
-    items: sale && !sale.isPart ? items : [],
+    items: sale ? items : [],
   }
   const preferred_name = await resolvePaymentServerName(sale?.payment ?? null)
-  return describeSale(payment, useAppStore.getState().userProfile, { preferred_name })
+  const receipt = await describeSale(payment, useAppStore.getState().userProfile, { preferred_name })
+  return sale?.standing ? { ...receipt, paidParts: sale.standing } : receipt
 }

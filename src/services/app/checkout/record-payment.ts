@@ -3,17 +3,24 @@ import { currentSaleOrigin, type SaleDetails } from '@/services/domain/payments/
 import { assertManualRecordedPaymentPolicy } from '@/services/domain/payments/payment-policy'
 import {
   clientTxnIdOf,
+  difference,
   generateUniqueReference,
   type RecordedPayment,
 } from '@/services/domain/payments/payment-record'
 import { recordMorePaymentOption, storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
-import { normalizeSplitPaymentMethod } from '@/services/domain/payments/split-methods'
+import { normalizeSplitPaymentMethod, type PaidPart } from '@/services/domain/payments/split-methods'
 import { recordUncountedMoney } from '@/services/domain/payments/uncounted-money'
 import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { assertSufficientLocalVariationStock } from '@/services/domain/payments/stock'
 import { isDeviceOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
-import { findSplit, hasPartLeft, type SplitPayment, useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import {
+  findSplit,
+  hasPartLeft,
+  paidAmountOf,
+  type SplitPayment,
+  useSplitPaymentStore,
+} from '@/store/useSplitPaymentStore'
 
 import type { readPaymentSuccessParams } from './payment-success-params'
 import { isPartDue, type PartOfSplit } from './pushes/kept-pushes'
@@ -117,8 +124,16 @@ async function recordSurplusPart(handedOver: HandedOverPayment, part: PartOfSpli
   }
 }
 
-/** Null while other parts are due. */
-async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale | null> {
+/** Each guest's paper tells of the whole sale, so that nobody has to add up the papers of the others. */
+function standingOf(split: SplitPayment, clientTxnId: string): PaidPart[] {
+  const paid = split.results.map(({ amount, paymentMethod, ...part }) => ({
+    amount,
+    method: part.clientTxnId === clientTxnId ? `Paid now (${paymentMethod})` : paymentMethod,
+  }))
+  return [...paid, { method: 'Still due', amount: difference(split.totalAmount, paidAmountOf(split)) }]
+}
+
+async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): Promise<RecordedSale> {
   const { paymentType, paymentMethod, note, pushReference, part, circumstances } = handedOver
   // A push has committed its part as soon as it was paid.
   const clientTxnId = pushReference ? clientTxnIdOf(pushReference) : handedOver.clientTxnId
@@ -138,8 +153,16 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
     teamMemberId: circumstances?.attribution?.teamMemberId,
   }
   commitCurrentPart(paid, splitId)
-  if (hasPartLeft(findOwn())) return null
   const { totalAmount: amount, results } = findOwn()
+  if (hasPartLeft(findOwn()))
+    return {
+      payment: null,
+      reference: splitReferenceOf(splitId ?? ''),
+      amount,
+      paymentMethod: paid.paymentMethod,
+      isPart: true,
+      standing: standingOf(findOwn(), clientTxnId),
+    }
   const methods = [...new Set(results.map((part) => part.paymentMethod))].join(', ')
   const saleOf = (payment: RecordedPayment) => ({
     payment,
@@ -154,13 +177,13 @@ async function recordSplitPart(handedOver: HandedOverPayment, onKept: OnKept): P
 
 /**
  * Does what is still to be done about a payment. `onKept` hears when the sale is safe on this device; the answer comes
- * when the backend has been tried, and is null for a part of a split while others are due. Throws what the cashier is
- * to read. Repeated for the same `clientTxnId`, it comes to the same sale.
+ * when the backend has been tried. Throws what the cashier is to read. Repeated for the same `clientTxnId`, it comes to
+ * the same sale.
  */
 export async function recordPayment(
   handedOver: HandedOverPayment,
   onKept: OnKept = () => undefined,
-): Promise<RecordedSale | null> {
+): Promise<RecordedSale> {
   const { pending, reference, amount, paymentMethod } = handedOver
   if (pending === 'split') return recordSplitPart(handedOver, onKept)
   if (pending !== 'recorded') return recordWhole(handedOver, onKept)

@@ -87,9 +87,9 @@ export function createRecording(kept: KeptHandOver, { cart, router, alert }: Sur
       if (ticketId) hideTicketFromOpenList(ticketId)
       const sale = await recordPayment(handedOver, finish)
       // A sale closes its own ticket. This is for one that was recorded without it.
-      if (ticketId && sale?.payment && !sale.payment.isSecond)
+      if (ticketId && sale.payment && !sale.payment.isSecond)
         await completeTicketPayment(ticketId, sale.payment.id)
-      if (!sale || sale.isPart) return reach({ step: 'part paid', sale: sale ?? undefined })
+      if (sale.isPart) return reach({ step: 'part paid', sale })
       finish(sale)
       void saveReceipt(sale)
     } catch (error) {

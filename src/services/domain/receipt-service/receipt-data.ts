@@ -158,7 +158,7 @@ const toReceiptItem = (line: ReceiptLineInput, discountNames: DiscountNames): Ht
   modifiers: parseReceiptModifiers(line.modifiers),
 })
 
-function toTaxedLine({ total_price, tax_details }: ReceiptLineInput) {
+export function toTaxedLine({ total_price, tax_details }: ReceiptLineInput) {
   const stored = Array.isArray(tax_details) ? tax_details : parseJsonList(tax_details)
   const taxDetails = stored.map((tax) => {
     const { name, method, amount } = Object(tax) as Record<string, unknown>

@@ -116,6 +116,9 @@ export function splitBundle(
     throw new Error('Split must leave at least one item on the original ticket')
   if (totalOf(moved) <= 0) throw new Error('At least one item quantity must be moved')
 
+  // What of the discount is more than what stays goes along: guests who pay apart owe no more than together.
+  const discountAmount = Math.max(0, sum(ticket.discount_amount, -totalOf(left)))
+  const source = { ...ticket, discount_amount: sum(ticket.discount_amount, -discountAmount) }
   const made = buildTicketPayload({
     id: newTicketId,
     userId: ticket.user_id,
@@ -127,12 +130,13 @@ export function splitBundle(
     createdBy: createdBy || ticket.created_by,
     locationId: ticket.location_id,
     updatedAt: now,
-    totalAmount: totalOf(moved),
+    totalAmount: totalOf(moved, discountAmount),
+    discountAmount,
     items: moved,
   })
   return {
     moves: done,
-    source: withItems(ticket, left, now),
+    source: withItems(source, left, now),
     newTicket: withItems({ ...made, ...billColumnsOf() }, moved, now),
   }
 }

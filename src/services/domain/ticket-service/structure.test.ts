@@ -39,20 +39,24 @@ describe.each([
   })
 
   test.each([
-    { total: 10, quantity: 3, discount: 1, moved: 3.33, left: 5.67 },
-    { total: 0.05, quantity: 2, discount: 0, moved: 0.03, left: 0.03 },
-    { total: 2.01, quantity: 2, discount: 0, moved: 1.01, left: 1.01 },
-    { total: 2000, quantity: 2, discount: 1500, moved: 1000, left: 0 },
-  ])('1 of $quantity for $total less $discount is split off for $moved', async (given) => {
+    { total: 10, quantity: 3, discount: 1, owed: 3.33, taken: 0, left: 5.67 },
+    { total: 0.05, quantity: 2, discount: 0, owed: 0.03, taken: 0, left: 0.03 },
+    { total: 2.01, quantity: 2, discount: 0, owed: 1.01, taken: 0, left: 1.01 },
+    // What of the discount is more than what stays goes along: guests who pay apart owe no more than together.
+    { total: 2000, quantity: 2, discount: 1500, owed: 500, taken: 500, left: 0 },
+  ])('1 of $quantity for $total less $discount is split off for $owed', async (given) => {
     const line = aLine({ quantity: given.quantity, totalPrice: given.total })
     const { id: ticketId } = await openTicket({ items: [line], discountAmount: given.discount, notes: 'VIP' })
     connect()
     const newTicketId = randomUUID()
     await ticketService.splitTicket({ ticketId, newTicketId, moves: [{ ...line, quantity: 1 }] })
-    expect(await ticketService.getOfflineTicketById(ticketId)).toMatchObject({ total_amount: given.left })
+    expect(await ticketService.getOfflineTicketById(ticketId)).toMatchObject({
+      total_amount: given.left,
+      discount_amount: given.discount - given.taken,
+    })
     expect(await ticketService.getOfflineTicketById(newTicketId)).toMatchObject({
-      total_amount: given.moved,
-      discount_amount: 0,
+      total_amount: given.owed,
+      discount_amount: given.taken,
       notes: null,
       location_id: shop.locationId,
       ticket_code: (shop.locationId.slice(0, 3) + newTicketId.replace(/-/g, '')).toUpperCase(),

@@ -146,6 +146,25 @@ test('a bill that was printed offline counts once, also when its event is held u
   expect(await ticketService.hasPendingLocalTicket(input.id)).toBe(false)
 })
 
+test('a discount that is more than what a split leaves is the same on the backend as here', async () => {
+  const [stays, goes] = [4000, 6000].map((totalPrice) => aLine({ id: randomUUID(), totalPrice }))
+  const { id } = await openTicket({ items: [stays!, goes!], discountAmount: 5000 })
+  goOffline()
+  const newTicketId = randomUUID()
+  const moves = [{ id: goes!.id, quantity: 2 }]
+  const here = await ticketService.splitTicket({ ticketId: id, newTicketId, moves })
+  await push()
+  const there = [await readBackendTicket(id), await readBackendTicket(newTicketId)]
+  const sumsOf = (tickets: { total_amount: number; discount_amount: number }[]) =>
+    tickets.map((ticket) => [ticket.total_amount, ticket.discount_amount])
+  const sums = [
+    [0, 4000],
+    [5000, 1000],
+  ]
+  expect(sumsOf([here.source.ticket, here.newTicket.ticket])).toEqual(sums)
+  expect(sumsOf(there)).toEqual(sums)
+})
+
 describe('a merge made offline, when another register has charged one of its tickets', () => {
   const sodas = (quantity: number) => ({
     items: [aLine({ quantity, totalPrice: quantity * 1000 })],
