@@ -20,13 +20,14 @@ function ask(sql: string) {
   return { rows: JSON.parse(stdout) as unknown, told: stderr }
 }
 
-test('data are kept from run to run; those of migrations that are no more are set aside whole', () => {
+test('data are kept from run to run, also those of a later build; those of migrations that are no more are set aside whole', () => {
   ask(`insert into auth.users (email) values ('ada@example.com')`)
   writeFileSync(path.join(folder, 'logo.png'), '')
-  const kept = ask(`
-    with older as (insert into supabase_migrations.schema_migrations values ('20200101000000_business.sql'))
-    select email from auth.users`)
-  expect(kept).toEqual({ rows: [{ email: 'ada@example.com' }], told: '' })
+  const data = { rows: [{ email: 'ada@example.com' }], told: '' }
+  const addMigration = `insert into supabase_migrations.schema_migrations values ('20991231000000_business.sql')`
+  expect(ask(`with later as (${addMigration}) select email from auth.users`)).toEqual(data)
+  const removeMigration = `delete from supabase_migrations.schema_migrations where version like '%_ground.sql'`
+  expect(ask(`with older as (${removeMigration}) select email from auth.users`)).toEqual(data)
 
   const { rows, told } = ask('select email from auth.users')
   expect(rows).toEqual([])

@@ -59,8 +59,11 @@ export async function openDatabase(dataDir?: string): Promise<BackendDatabase> {
     loadDataDir: isNew ? await loadSnapshot(migrations) : undefined,
   })
   if (dataDir && !isNew) {
-    const known = new Set(migrations.map(({ name }) => name))
-    if ((await listApplied(pg)).some((name) => !known.has(name))) {
+    const names = new Set(migrations.map(({ name }) => name))
+    const applied = new Set(await listApplied(pg))
+    // After a change of branch the data may be of a later build. They have seen all that this one asks for.
+    const isOlder = [...names].some((name) => !applied.has(name))
+    if (isOlder && [...applied].some((name) => !names.has(name))) {
       await pg.close()
       await setAside(path.dirname(dataDir))
       return openDatabase(dataDir)

@@ -1,32 +1,75 @@
 // Each test process has a backend of its own, and every test makes its own account in it. A shared one answers one
 // request at a time, so that a heavy test would hold up the others and their change feeds.
+const { subscribe } = require('node:diagnostics_channel')
 const { Writable } = require('node:stream')
 
 const { TestEnvironment } = require('jest-environment-node')
 
 const startBackend = require('./backend-setup')
 
-// What the app has begun in the background goes on when a file's last test is over, and would be cut off halfway.
-let requestsUnderWay = 0
-let lastAnswer = 0
+// What the app has begun in the background would go on beside the tests of the next file. So its timers and connections
+// end with its file, and a request is never answered after that.
+let current = {}
+
+const connections = new Set()
+subscribe('net.client.socket', ({ socket }) => {
+  connections.add(socket)
+  socket.once('close', () => connections.delete(socket))
+})
+
+let steps = 0
 const send = globalThis.fetch
 globalThis.fetch = async (...request) => {
-  requestsUnderWay++
+  const file = current
+  steps++
   try {
     return await send(...request)
   } finally {
-    requestsUnderWay--
-    lastAnswer = performance.now()
+    steps++
+    if (file !== current) await new Promise(() => {})
   }
 }
 
-/** Some tests leave a request that nobody ever answers. */
-const PATIENCE_MS = 2000
+/** Ends when the backend has answered what was asked, but for what a test withholds. A test may go on asking. */
+async function letBackendAnswer() {
+  const { url, anonKey } = JSON.parse(process.env.TEST_BACKEND)
+  let seen
+  for (let turn = 0; turn < 10 && seen !== steps; turn++) {
+    seen = steps
+    await send(`${url}/rest/v1/rpc/get_pos_server_time`, { headers: { apikey: anonKey } }).catch(() => {})
+  }
+}
 
-async function whenIdle() {
-  const giveUpAt = performance.now() + PATIENCE_MS
-  const isBusy = () => requestsUnderWay > 0 || performance.now() - lastAnswer < 25
-  while (isBusy() && performance.now() < giveUpAt) await new Promise((resolve) => setTimeout(resolve, 5))
+/** The register waits so long for an answer, or longer. */
+const PATIENCE_MS = 300
+
+/**
+ * On a busy machine an answer takes as long as over a dead line. So the register's patience does not end by the clock
+ * alone: the backend has had its chance by then.
+ */
+function waitPatiently(global) {
+  const file = current
+  const running = new Set()
+  const { setTimeout: start, setInterval: repeat, clearTimeout: stop } = global
+  const keep = (timer) => {
+    if (file === current) running.add(timer)
+    else stop(timer)
+    return timer
+  }
+  global.setTimeout = (callback, ms, ...args) => {
+    const run = () => running.delete(timer) && callback(...args)
+    const timer = start(() => (ms >= PATIENCE_MS ? letBackendAnswer().then(run) : run()), ms)
+    return keep(timer)
+  }
+  global.setInterval = (...interval) => keep(repeat(...interval))
+  global.clearTimeout = global.clearInterval = (timer) => {
+    running.delete(timer)
+    stop(timer)
+  }
+  return function endTimers() {
+    running.forEach(stop)
+    running.clear()
+  }
 }
 
 /** Holds back what is logged. The function that it gives lets it go: it is shown, or dropped. */
@@ -65,6 +108,8 @@ const tells = {
 module.exports = class BackendEnvironment extends TestEnvironment {
   async setup() {
     await super.setup()
+    this.endTimers = waitPatiently(this.global)
+    this.global.fetch = globalThis.fetch
     this.releaseLog = holdLog(this.global.console)
     process.env.TEST_BACKEND ??= await startBackend()
     this.global.process.env.TEST_BACKEND = process.env.TEST_BACKEND
@@ -72,8 +117,16 @@ module.exports = class BackendEnvironment extends TestEnvironment {
     this.global.createPGlite = async () => (await import('@electric-sql/pglite')).PGlite.create()
   }
 
+  async endFile() {
+    current = {}
+    this.endTimers()
+    const closing = [...connections].map((socket) => new Promise((resolve) => socket.once('close', resolve)))
+    for (const socket of connections) socket.destroy()
+    await Promise.all(closing)
+  }
+
   async handleTestEvent(event) {
-    if (event.name === 'run_finish') await whenIdle()
+    if (event.name === 'run_finish') await this.endFile()
     const isTold = tells[event.name]
     if (isTold) this.releaseLog(isTold(event))
   }

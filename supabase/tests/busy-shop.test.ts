@@ -35,8 +35,17 @@ beforeAll(async () => {
 })
 afterAll(() => pg.close())
 
-/** Each takes a tenth of a second here, and 7 or more where every sale is compared with every other. */
-const LIMIT_MS = 3000
+/**
+ * What the transaction has done until now: rows that were read, and calls of helpers. A time would tell how busy the
+ * machine is.
+ */
+async function countWork() {
+  const { rows } = await pg.query<{ reads: number; calls: number }>(`
+    select
+      (select sum(seq_tup_read + idx_tup_fetch) from pg_stat_xact_user_tables)::integer as reads,
+      (select coalesce(sum(calls), 0) from pg_stat_xact_user_functions)::integer as calls`)
+  return rows[0]!
+}
 
 test.each([
   {
@@ -51,10 +60,12 @@ test.each([
       select count(*)::integer from gone`,
     answer: [{ count: SALES }],
   },
-])('$why takes as long as its sales', async ({ sql, answer }) => {
-  const start = performance.now()
-  const { rows } = await pg.query(sql)
-  const ms = performance.now() - start
-  expect(rows).toEqual(answer)
-  expect(ms).toBeLessThan(LIMIT_MS)
+])('$why reads each sale a few times, and calls nothing for each', async ({ sql, answer }) => {
+  await pg.exec(`begin; reset role; set local track_functions = 'all'; set role authenticated`)
+  const before = await countWork()
+  expect((await pg.query(sql)).rows).toEqual(answer)
+  const after = await countWork()
+  await pg.exec('commit')
+  expect(after.reads - before.reads).toBeLessThan(10 * SALES)
+  expect(after.calls - before.calls).toBeLessThan(10)
 })

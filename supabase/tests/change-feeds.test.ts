@@ -52,16 +52,20 @@ test('feeds by owner tell of rows that come and go, and of nobody else’s', asy
   }
   await new Promise<void>((resolve) => channel.on('system', {}, () => resolve()).subscribe())
 
+  const hears = (table: string, count: number) =>
+    new Promise<void>((resolve) => {
+      tell = () => heard[table]!.length >= count && resolve()
+      tell()
+    })
   for (const rows of [foreign, own]) {
     for (const [table, row] of Object.entries(rows)) {
       const key = table === 'clock_event_sync_receipts' ? 'event_id' : 'id'
       const { data } = await operator().from(table).insert(row).select().single().throwOnError()
+      // A hosted project tells of a new row only while it is there.
+      if (rows === own) await hears(table, 1)
       await operator().from(table).delete().eq(key, data[key]).throwOnError()
+      if (rows === own) await hears(table, 2)
     }
   }
-  await new Promise<void>((resolve) => {
-    tell = () => Object.values(heard).flat().length >= 2 * Object.keys(own).length && resolve()
-    tell()
-  })
   expect(heard).toEqual(Object.fromEntries(Object.keys(own).map((table) => [table, ['INSERT', 'DELETE']])))
 })

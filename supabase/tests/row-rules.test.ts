@@ -239,23 +239,33 @@ test.each<{ child: string; row: Record<string, number> }>([
   expect((await client.from(child).update(foreign).eq('id', stored!.id)).error?.code).toBe('42501')
 })
 
-test('the points of a sale cannot be booked by another account', async () => {
-  const { client } = stranger
-  const [customer_id, wallet_id] = [randomUUID(), randomUUID()]
-  await client.from('customers').insert({ id: customer_id, first_name: 'Di' }).throwOnError()
-  await client.from('customer_loyalty_wallets').insert({ id: wallet_id, customer_id }).throwOnError()
-  const earn = async (payment_id: unknown, key = payment_id) => {
-    const points = { wallet_id, transaction_type: 'earn', points_amount: 1 }
-    const row = { ...points, payment_id, idempotency_key: `pos-payment:${key}` }
-    return (await client.from('loyalty_transactions').insert(row)).error?.code
-  }
-  const sale = { reference: randomUUID(), api_source: 'TERMINAL', amount: 1 }
-  const { data: mine } = await client.from('payments').insert(sale).select('id').single().throwOnError()
-  const foreign = rows.payment_items.payment_id
-  expect(await earn(foreign)).toBe('42501')
-  expect(await earn(mine!.id, foreign)).toBe('42501')
-  expect(await earn(null, foreign)).toBe('42501')
-  expect(await earn(mine!.id)).toBeUndefined()
+describe('what another account stores takes no place:', () => {
+  test('the points of a sale are booked, and taken back', async () => {
+    const keys = ['pos-payment', 'paid-twice'].map((name) => `${name}:${rows.payment_items.payment_id}`)
+    for (const { client } of [stranger, owner]) {
+      const [customer_id, wallet_id] = [randomUUID(), randomUUID()]
+      await client.from('customers').insert({ id: customer_id, first_name: 'Di' }).throwOnError()
+      await client.from('customer_loyalty_wallets').insert({ id: wallet_id, customer_id }).throwOnError()
+      for (const idempotency_key of keys) {
+        const points = { wallet_id, transaction_type: 'earn', points_amount: 1, idempotency_key }
+        await client.from('loyalty_transactions').insert(points).throwOnError()
+        const again = await client.from('loyalty_transactions').insert(points)
+        expect(again.error?.code).toBe('23505')
+      }
+    }
+  })
+
+  test('a deleted item keeps its name for a register that still sells it', async () => {
+    const id = randomUUID()
+    for (const [name, { client }] of [['Chapati', owner] as const, ['Mine', stranger] as const]) {
+      await client.from('pos_items').insert({ id, name }).throwOnError()
+      await client.from('pos_items').delete().eq('id', id).throwOnError()
+    }
+    const { payment_id } = rows.payment_items
+    await owner.client.from('payment_items').insert({ payment_id, item_id: id }).throwOnError()
+    const { data } = await owner.client.from('pos_items').select('name').eq('id', id)
+    expect(data).toEqual([{ name: 'Chapati' }])
+  })
 })
 
 test('only the storefront’s server leaves an order: no visitor, and not the owner either', async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { type Account, signUpOwner } from '@test/backend'
+import { type Account, operator, signUpOwner } from '@test/backend'
 
 let owner: Account
 let soda: string
@@ -626,6 +626,20 @@ describe('a second payment', () => {
     expect(await readStock()).toBe(before)
     expect(await pay(id, lines, first)).toMatchObject({ paid_twice: false })
     expect(await pay(id, lines, second)).toMatchObject({ paid_twice: true })
+  })
+
+  test('by phone, which comes after its ticket and is confirmed last, counts nowhere', async () => {
+    const lines = [some('soda')]
+    const [id, second] = [await open(...lines), randomUUID()]
+    await pay(id, lines)
+    await pay(id, lines, second)
+    const before = await readStock()
+    await sell(second, { payment_status: 'Pending' })
+    await takeStock(second)
+    const answer = { payment_status: 'completed', callback_status: 'Success' }
+    await operator().from('payments').update(answer).eq('client_txn_id', second).throwOnError()
+    expect(await readStatus(second)).toBe('Paid Twice')
+    expect(await readStock()).toBe(before)
   })
 
   test('earns no points when they are booked after it was found', async () => {

@@ -374,11 +374,11 @@ test('a register whose location was deleted on another one asks to leave it, ane
     ])
 
   act(() => cart.getState().clearCart())
-  await waitFor(isAsked, { timeout: 5000 })
+  await waitFor(isAsked)
   await answerAlert('Later')
   ringUp(cart, sodas, 2000)
   act(() => cart.getState().clearCart())
-  await waitFor(isAsked, { timeout: 5000 })
+  await waitFor(isAsked)
   await answerAlert('Switch')
   await waitFor(() => expect(currentId()).toBe(harbour))
 })

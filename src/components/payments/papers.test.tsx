@@ -2,6 +2,7 @@ import { renderHook } from '@testing-library/react-native'
 
 import { assignPrinter } from '@test/assign-printer'
 import { anItem, aVariation } from '@test/catalog'
+import { longestWaitOf } from '@test/longest-wait'
 import { answerAlert } from '@test/notices'
 import { startPrinter, type TestPrinter } from '@test/printer'
 import { type Shop, signInToShop, workAs } from '@test/shop'
@@ -230,9 +231,10 @@ test('a receipt does not wait for the names that a dead link would have to tell'
   const given = { ...recording.handedOver, customerId }
   expect(await describePayment(given, sale)).toMatchObject({ customerName: 'Neema' })
   jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined))
-  const begin = performance.now()
-  expect((await describePayment(given, sale)).customerName).toBeUndefined()
-  expect(await getDiscountNames([randomUUID()])).toEqual(new Map())
-  expect(performance.now() - begin).toBeLessThan(10_000)
+  const wait = await longestWaitOf(async () => {
+    expect((await describePayment(given, sale)).customerName).toBeUndefined()
+    expect(await getDiscountNames([randomUUID()])).toEqual(new Map())
+  })
+  expect(wait).toBeLessThan(5000)
   jest.restoreAllMocks()
 })

@@ -7,6 +7,7 @@ import { useEffect, useState } from 'react'
 import { Text, TextInput } from 'react-native'
 
 import { backend } from '@test/backend'
+import { longestWaitOf } from '@test/longest-wait'
 import { fill } from '@test/render-screen'
 import { type Shop, signInToShop, workAs } from '@test/shop'
 import { aSoda, readStock, type Soda, sodas } from '@test/soda'
@@ -267,9 +268,7 @@ test.each([{ status: 503 }, { status: 'hang' }] as const)(
     await untilEvent('app_resume_recovery_complete', () => beAway(15 * MINUTE))
     expect(screen.getByText('Selling')).toBeTruthy()
     useTeamStore.getState().setTeamPinValidated(true)
-    const chargedAt = Date.now()
-    await sellSoda()
-    expect(Date.now() - chargedAt).toBeLessThan(5 * SECOND)
+    expect(await longestWaitOf(sellSoda)).toBeLessThan(5 * SECOND)
     await mend()
     await setNetwork(false)
     await setNetwork(true)

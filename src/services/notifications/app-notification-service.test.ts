@@ -1,3 +1,4 @@
+import { longestWaitOf } from '@test/longest-wait'
 import { failNext, goOffline, goOnline, signInNewOwner } from '@test/owner-session'
 
 import { randomUUID } from 'node:crypto'
@@ -105,9 +106,8 @@ test('a broadcast cannot be switched off, and carries its own category', async (
 
 test('a backend that does not answer does not keep the notification back', async () => {
   await failNext(userId, 'POST', 'user_notifications', 'hang')
-  const start = Date.now()
-  expect(await notifyTicketReceived(aTicket())).toBe(true)
-  expect(Date.now() - start).toBeLessThan(10_000)
+  const wait = await longestWaitOf(async () => expect(await notifyTicketReceived(aTicket())).toBe(true))
+  expect(wait).toBeLessThan(10_000)
 })
 
 test('what the platform fails to show is not taken as seen', async () => {

@@ -1,5 +1,6 @@
 import type { StoredTicket } from '@/services/app/cart-tickets'
 import { showFailure } from '@/services/domain/app-functions'
+import { patience } from '@/services/domain/printing/bridge/patience'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
 import {
@@ -10,10 +11,10 @@ import {
 import { mayBeOnline } from '@/services/platform/online'
 import { withTimeLimit } from '@/utils/time'
 
-/** A printer that is well has answered by then. Only the toast waits for it: the cart is free already. */
-const PRINTER_PATIENCE_MS = 1000
-
-/** Names the kitchen printers only when they have printed. Their failure is told whenever it comes. */
+/**
+ * Names the kitchen printers only when they have printed. Only the toast waits for them: the cart is free already. Their
+ * failure is told whenever it comes.
+ */
 export async function tellTicketStored(
   { ticket, printing, contradictsSlips }: StoredTicket,
   isUpdate: boolean,
@@ -22,7 +23,7 @@ export async function tellTicketStored(
   const name = ticket.ticketName ?? ''
   const isPrinting = hasKitchenPrinter()
   const [early, shop] = await Promise.all([
-    printing && withTimeLimit(printing, PRINTER_PATIENCE_MS, () => null),
+    printing && withTimeLimit(printing, patience.toast, () => null),
     isPrinting ? describeKitchenPrinting() : findKitchenPrinting(ticket.locationId).catch(() => null),
   ])
   const sent = isUpdate ? ' and new items sent to kitchen printers' : ' and sent to kitchen printers'

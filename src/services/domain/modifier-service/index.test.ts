@@ -1,3 +1,4 @@
+import { longestWaitOf } from '@test/longest-wait'
 import { goOffline, goOnline, openShop, failNext, signInNewOwner } from '@test/owner-session'
 
 import { safeExecuteQuery } from '@/services/platform/database/engine'
@@ -128,10 +129,11 @@ test('on a line that does not answer, nobody waits for options that are on the d
   await deleteModifierGroup(sizeId)
   await getItemIdsWithModifiers()
   const line = jest.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
-  const start = performance.now()
-  expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat', 'Soy']])
-  expect(await getModifierGroupsForItem(ugali)).toEqual([])
-  expect(performance.now() - start).toBeLessThan(1500)
+  const wait = await longestWaitOf(async () => {
+    expect(optionsOf(await getModifierGroupsForItem(chai))).toEqual([['Oat', 'Soy']])
+    expect(await getModifierGroupsForItem(ugali)).toEqual([])
+  })
+  expect(wait).toBeLessThan(1500)
   line.mockRestore()
 })
 

@@ -1,4 +1,5 @@
 import { createDice } from '@test/dice'
+import { longestWaitOf } from '@test/longest-wait'
 import { failNext } from '@test/owner-session'
 import { type Shop, signInToShop } from '@test/shop'
 import { loadReport, ownerAudience, ringUpTradingDay, tradingDay } from '@test/trading-day'
@@ -308,9 +309,8 @@ test.each(['payments', 'pos_items', 'pos_expenses'])(
 test('the figures do not wait for backend totals that hang', async () => {
   await sell(1)
   await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report', 'hang')
-  const started = Date.now()
-  expect((await loadReport(shop)).summary.netSales).toBe(10)
-  expect(Date.now() - started).toBeLessThan(15_000)
+  const wait = await longestWaitOf(async () => expect((await loadReport(shop)).summary.netSales).toBe(10))
+  expect(wait).toBeLessThan(15_000)
 })
 
 test('a burst of sales is one read of those sales; a backdated and a deleted one leave the day', async () => {

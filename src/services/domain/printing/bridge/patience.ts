@@ -1,4 +1,4 @@
-/** How long a printer is given, in milliseconds. Tests shorten it. */
+/** How long a printer is given, in milliseconds. Tests set it. */
 export const patience = {
   connect: 5000,
   /** A refusal means that another register prints there: it is tried again for so long. */
@@ -16,6 +16,8 @@ export const patience = {
   /** Until a printer that has failed is tried again: at first, and at most. */
   retry: 2000,
   longestRetry: 10_000,
+  /** Until a toast says that a ticket is stored. One that is well has printed by then. */
+  toast: 1000,
 }
 
 /** What the slowest of them print of a text in that time. */
