@@ -1,21 +1,21 @@
 import { expect, test } from '@playwright/test'
 
 import { itemButton, openShop, OWNER_PIN, signIn, signOut } from './shop'
-import { sell } from './till'
+import { sell, tap, tapButton } from './till'
 
 test('a refused sign-in says why, and the next one can succeed', async ({ page, context }) => {
   await page.goto('/')
   const { email, password } = await openShop(page, 'Harbour Store')
   const enterPassword = async (typed: string) => {
     await page.getByRole('textbox', { name: 'Password' }).fill(typed)
-    await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+    await tapButton(page, 'Sign in')
   }
 
   await signIn(page, { email: `not-${email}`, password })
   await expect(page.getByText('There is no account with this email. Please check the address.')).toBeVisible()
-  await page.getByRole('button', { name: 'Go back' }).click()
+  await tapButton(page, 'Go back')
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
-  await page.getByRole('button', { name: 'Next' }).click()
+  await tapButton(page, 'Next')
 
   await enterPassword('wrong horse')
   await expect(page.getByText('Incorrect password. Please try again.')).toBeVisible()
@@ -36,8 +36,8 @@ test('an owner of two locations chooses one at each sign-in, and at no other sta
     items: { Chai: 1500 },
   })
   const choose = async (name: string) => {
-    await page.getByRole('radio', { name }).click()
-    await page.getByRole('button', { name: 'Continue' }).click()
+    await tap(page.getByRole('radio', { name }))
+    await tapButton(page, 'Continue')
   }
   await signIn(page, shop)
   await choose('Market Stall')
@@ -72,9 +72,9 @@ test.describe('with the build kept on the device', () => {
     await sell(page, 'Chai')
     await signOut(page)
     await expect(page.getByText('Sign out while offline?')).toBeVisible()
-    await page.getByRole('button', { name: 'Sign out', exact: true }).last().click()
+    await tap(page.getByRole('button', { name: 'Sign out', exact: true }).last())
     await expect(page.getByText('Sales not sent yet: 1')).toBeVisible()
-    await page.getByRole('button', { name: 'OK' }).click()
+    await tapButton(page, 'OK')
     await context.setOffline(false)
 
     await signIn(page, market)
@@ -107,7 +107,7 @@ test('a sign-out that the backend refuses leaves a register that works', async (
   await signOut(page)
   await expect(page.getByText('The server has a problem. Please try again.')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Clock Out' })).toBeVisible()
-  await page.getByRole('tab', { name: 'Checkout' }).click()
+  await tap(page.getByRole('tab', { name: 'Checkout' }))
   await sell(page, 'Chai')
 
   await context.unroute(refused)

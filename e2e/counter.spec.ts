@@ -1,8 +1,9 @@
 import { expect, test, type Locator, type Page } from '@playwright/test'
 
+import { centreOf, type Spot, tap, touch, waitForRest } from './hands'
 import { itemButton } from './shop'
 import { openStockedShop } from './stocked-shop'
-import { expectNoSale, openCart, payCash, scan, sell, tap, tapButton, tapItem, waitForRest } from './till'
+import { expectNoSale, openCart, payCash, scan, sell, tapButton, tapItem } from './till'
 
 const soda = { name: 'Soda', price: 1000, stock: 10, barcode: '2000000010113' }
 const bread = { name: 'Bread', price: 2500, stock: 10 }
@@ -17,38 +18,13 @@ async function openCounter(page: Page, wares = [soda, bread]) {
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const goBack = (page: Page) => page.evaluate(() => history.back())
 
-const centreOf = async (target: Locator) => {
-  const { x, y, width, height } = (await target.boundingBox())!
-  return { x: x + width / 2, y: y + height / 2 }
-}
-
-/** On a busy machine these tests are slower than a finger: the 400 ms in which a tap is not meant are stretched. */
-async function withSlowShields(page: Page, work: () => Promise<void>) {
-  const restoreTimers = await page.evaluateHandle(() => {
-    const start = window.setTimeout
-    const stretched = (work: () => void, ms?: number) => start(work, ms === 400 ? 3000 : ms)
-    Object.assign(window, { setTimeout: stretched })
-    const { now } = Date
-    const began = now()
-    Date.now = () => began + (now() - began) / 8
-    return () => {
-      Date.now = now
-      Object.assign(window, { setTimeout: start })
-    }
-  })
-  await work()
-  await restoreTimers.evaluate((restore) => restore())
-}
-
 /** Two taps, the second as soon as the first has brought up `next`: on the same spot unless another is given. */
-async function doubleTap(page: Page, target: Locator, next: Locator, spot?: { x: number; y: number }) {
+async function doubleTap(page: Page, target: Locator, next: Locator, spot?: Spot) {
   await target.click({ trial: true })
-  await withSlowShields(page, async () => {
-    const centre = await centreOf(target)
-    await page.touchscreen.tap(centre.x, centre.y)
-    await next.waitFor()
-    await page.touchscreen.tap((spot ?? centre).x, (spot ?? centre).y)
-  })
+  const centre = await centreOf(target)
+  await touch(page, centre)
+  await next.waitFor()
+  await touch(page, spot ?? centre, 150)
 }
 
 test('a scan is a scan wherever the focus is', async ({ page }) => {
@@ -164,23 +140,24 @@ test('two taps on an item add two', async ({ page }) => {
   await expect(button(page, /^2 items/)).toBeVisible()
 })
 
-test('two taps on the last item in sight of a phone do not open the cart that comes up over it', async ({
-  page,
-}) => {
+test('two taps on the last item in sight of a phone add two: no cart comes up over it', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 })
-  const pies = Array.from({ length: 15 }, (_, index) => ({ name: `Pie ${index}`, price: 500, stock: 9 }))
-  await openCounter(page, [soda, ...pies])
+  const tarts = Array.from({ length: 15 }, (_, index) => ({ name: `Tart ${index}`, price: 500, stock: 9 }))
+  await openCounter(page, [soda, ...tarts])
   const { x, y } = await centreOf(page.getByRole('tab', { name: 'Items' }))
-  const cart = button(page, '1 item • TZS 500.00')
-  await withSlowShields(page, async () => {
-    await page.touchscreen.tap(x, y - 50)
-    await cart.waitFor()
-    await page.touchscreen.tap(x, y - 50)
-  })
-  await expect(async () => {
-    await tap(cart)
-    await expect(button(page, 'Charge TZS 500.00')).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  const lowest = await page.evaluate(
+    (spot) => {
+      const isItem = () =>
+        document.elementFromPoint(spot.x, spot.y)?.closest('[role=button]')?.ariaLabel?.startsWith('Tart')
+      while (spot.y > 0 && !isItem()) spot.y--
+      return spot
+    },
+    { x, y },
+  )
+  await touch(page, lowest)
+  await button(page, '1 item • TZS 500.00').waitFor()
+  await touch(page, lowest, 150)
+  await expect(button(page, '2 items • TZS 1,000.00')).toBeVisible()
 })
 
 /** All buttons that are at a spot, from now on. */
@@ -235,47 +212,51 @@ test('a tap on another spot is meant, however quickly it comes', async ({ page }
   await expect(button(page, /^Soda x2/)).toBeVisible()
 })
 
-test('a finger that is under way presses nothing of what comes by itself, and no row that it pushes there', async ({
-  page,
-  context,
-}) => {
-  await openCounter(page, [soda, { name: 'Milk', price: 2000, stock: 0 }])
-  const notice = button(page, 'OK')
-  await withSlowShields(page, async () => {
-    await tapItem(page, 'Milk')
-    await notice.waitFor()
-    const { x, y } = await centreOf(notice)
-    await page.touchscreen.tap(x, y)
-  })
-  await tap(notice)
-
+test('what the office renames keeps its place until the next sale', async ({ page }) => {
+  const { office, itemId } = await openCounter(page, [soda, bread, { name: 'Water', price: 700, stock: 9 }])
+  const place = await centreOf(itemButton(page, 'Bread'))
   await tapItem(page, 'Soda')
+  await office.from('pos_items').update({ name: 'Apple' }).eq('id', itemId('Water')).throwOnError()
+  await itemButton(page, 'Apple').waitFor()
+  await touch(page, place)
   await openCart(page)
-  await tapButton(page, /^Charge /)
-  await waitForRest(button(page, 'Complimentary'))
-  const { x, y } = await centreOf(button(page, 'Complimentary'))
-  await withSlowShields(page, async () => {
-    await context.setOffline(true)
-    await page.getByText(/^You are offline/).waitFor()
-    await page.touchscreen.tap(x, y)
-  })
-  await tapButton(page, 'Cash')
-  await expect(page.getByText('Payment Successful')).toBeVisible()
+  await expect(button(page, 'Charge TZS 3,500.00')).toBeVisible()
+  await payCash(page)
+  await tapButton(page, 'New Sale')
+  await expect.poll(() => centreOf(itemButton(page, 'Apple'))).toEqual(place)
 })
 
-test('a finger on its way to an item hits no other one that a change at the office puts there', async ({
-  page,
-}) => {
-  const { office, itemId } = await openCounter(page, [soda, bread, { name: 'Water', price: 700, stock: 9 }])
-  const { x, y } = await centreOf(itemButton(page, 'Bread'))
-  await withSlowShields(page, async () => {
-    await office.from('pos_items').update({ name: 'Apple' }).eq('id', itemId('Water')).throwOnError()
-    await itemButton(page, 'Apple').waitFor()
-    await page.touchscreen.tap(x, y)
+test('a tap goes through what the register says of the last item', async ({ page }) => {
+  const tarts = Array.from({ length: 24 }, (_, index) => ({ name: `Tart ${index}`, price: 500, stock: 9 }))
+  await openCounter(page, [soda, ...tarts])
+  await scan(page, soda.barcode)
+  // Looked up within the page: on a busy machine it would be gone by the time of the tap.
+  const spot = await page.waitForFunction(() => {
+    const toast = document.querySelector('[role=status]')
+    if (!toast?.textContent.includes('Soda added to cart')) return null
+    const { x, y, width, height } = toast.getBoundingClientRect()
+    // Between two columns of a tablet, its centre has no item beneath.
+    const within = { x: x + width / 4, y: y + height / 2 }
+    const beneath = document.elementFromPoint(within.x, within.y)?.closest('[role=button]')
+    return beneath?.ariaLabel?.startsWith('Tart') ? within : null
   })
+  await touch(page, (await spot.jsonValue())!)
+  await openCart(page)
+  await expect(button(page, 'Charge TZS 1,500.00')).toBeVisible()
+})
+
+test("a ticket's name that is typed at once is in its field", async ({ page }) => {
+  const { openRegister, read } = await openStockedShop(page, [soda], 'Restaurant')
+  await openRegister()
   await tapItem(page, 'Soda')
   await openCart(page)
-  await expect(button(page, 'Charge TZS 1,000.00')).toBeVisible()
+  await tapButton(page, 'Send')
+  const name = page.getByRole('textbox', { name: 'Ticket name' })
+  await name.waitFor({ state: 'attached' })
+  await page.keyboard.type('Asha', { delay: 60 })
+  await expect(name).toHaveValue('Asha')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => read('saved_orders', 'ticket_name')).toEqual([{ ticket_name: 'Asha' }])
 })
 
 test('the sale screen stays beneath the payment, out of reach, and is as new for the next sale', async ({

@@ -5,6 +5,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 
 import { serviceRoleKey } from '../local-backend/tokens'
+import { tap } from './hands'
 
 export interface Owner {
   email: string
@@ -136,14 +137,14 @@ export const itemButton = (page: Page, name: string): Locator =>
 /** From the first screen of a signed-out register. */
 export async function signIn(page: Page, { email, password }: Owner): Promise<void> {
   const button = (name: string) => page.getByRole('button', { name, exact: true })
-  await button('Sign in').click()
+  await tap(button('Sign in'))
   await page.getByRole('textbox', { name: 'Email' }).fill(email)
-  await button('Next').click()
+  await tap(button('Next'))
   await page.getByRole('textbox', { name: 'Password' }).fill(password)
-  await button('Sign in').click()
+  await tap(button('Sign in'))
 }
 
 export async function signOut(page: Page): Promise<void> {
-  await page.getByRole('tab', { name: 'More' }).click()
-  await page.getByRole('button', { name: /^Sign out/i }).click()
+  await tap(page.getByRole('tab', { name: 'More' }))
+  await tap(page.getByRole('button', { name: /^Sign out/i }))
 }

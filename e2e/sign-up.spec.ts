@@ -1,9 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
 
+import { tap } from './hands'
 import { createAccount, enterMailedCode, fill, foundBusiness } from './new-business'
 import { listMails, openShop, type Owner, OWNER_PIN, signIn, signOut } from './shop'
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const press = (page: Page, name: string) => tap(page.getByRole('button', { name, exact: true }))
 const expectRegister = (page: Page) => expect(page.getByRole('tab', { name: 'Checkout' })).toBeVisible()
 
 async function expectOnlyNewPassword(page: Page, owner: Owner, password: string) {
@@ -33,7 +34,7 @@ test('a forgotten password is reset by code', async ({ page }) => {
   await press(page, 'Sign in')
   await fill(page, 'Email', owner.email)
   await press(page, 'Next')
-  await page.getByRole('link', { name: 'Forgot password?' }).click()
+  await tap(page.getByRole('link', { name: 'Forgot password?' }))
   await press(page, 'Send instructions')
   await enterMailedCode(page, owner.email)
 

@@ -16,7 +16,7 @@ test('where staff work, only a PIN opens the register, also after a minute witho
     .throwOnError()
   const pad = page.getByRole('dialog', { name: 'Log in' })
   const enter = async (pin: string) => {
-    for (const name of pin) await pad.getByRole('button', { name }).click()
+    for (const name of pin) await tapButton(pad, name)
   }
 
   await signIn(page, shop)
@@ -85,17 +85,17 @@ test('an owner who has forgotten the passcode sets a new one at the pad, with th
     sheet.getByRole('textbox', { name: label, exact: true }).pressSequentially(keys)
 
   await signIn(page, shop)
-  await pad.getByRole('button', { name: 'Forgot PIN?' }).click()
+  await tapButton(pad, 'Forgot PIN?')
   // The pad beneath hears the keyboard: the cashier's PIN, typed here, must not open the register.
   await type('Account password', '2222')
   await type('New passcode', '7301')
   await type('Confirm new passcode', '7301')
-  await sheet.getByRole('button', { name: 'Set passcode' }).click()
+  await tapButton(sheet, 'Set passcode')
   await expect(sheet.getByText('Incorrect password. Please try again.')).toBeVisible()
   await expect(page.getByRole('img', { name: '0 of 4 digits entered' })).toBeVisible()
 
   await sheet.getByRole('textbox', { name: 'Account password' }).fill(shop.password)
-  await sheet.getByRole('button', { name: 'Set passcode' }).click()
+  await tapButton(sheet, 'Set passcode')
   await expect(pad.getByText('Your new passcode is set. Enter it to go on.')).toBeVisible()
   await page.keyboard.type('7301')
   await expect(pad).toHaveCount(0)

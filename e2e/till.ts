@@ -1,26 +1,11 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 
+import { tap } from './hands'
 import { itemButton } from './shop'
 
+export { tap, waitForRest } from './hands'
+
 // What a cashier's hands do.
-
-/** Nobody hits what is still sliding in. */
-export async function waitForRest(target: Locator): Promise<void> {
-  await target.waitFor()
-  await target.evaluate(async () => {
-    const moving = document
-      .getAnimations()
-      .filter(
-        ({ playState, effect }) => playState === 'running' && effect?.getTiming().iterations !== Infinity,
-      )
-    await Promise.allSettled(moving.map(({ finished }) => finished))
-  })
-}
-
-export async function tap(target: Locator): Promise<void> {
-  await waitForRest(target)
-  await target.click()
-}
 
 export const tapButton = (page: Page | Locator, name: string | RegExp) =>
   tap(page.getByRole('button', { name, exact: true }))

@@ -8,7 +8,6 @@ import { Icon } from '@/components/ui/Icon'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
 import { Page } from '@/components/ui/screen/Screen'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useSetPaymentCustomer } from '@/hooks/queries/useCustomerWrites'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { useIsOnline } from '@/hooks/useIsOnline'
@@ -50,7 +49,6 @@ export function Receipt({ totalAmount, transactions, offlineMode, ...host }: Rec
   }, [])
   function leave(onLeft: () => void) {
     if (!isShown.current) return
-    ignoreSecondTap()
     clearCart()
     onLeft()
   }

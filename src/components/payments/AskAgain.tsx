@@ -2,7 +2,6 @@ import { format } from 'date-fns/format'
 
 import { Button } from '@/components/ui/Button'
 import { Notice } from '@/components/ui/Notice'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 
 interface AskAgainProps {
   /** Epoch milliseconds. Null while the phone is not asked yet. */
@@ -13,13 +12,9 @@ interface AskAgainProps {
 /** Phones lock, and their questions vanish unseen. */
 export function AskAgain({ askedAt, onAsk }: AskAgainProps) {
   if (askedAt === null) return null
-  const ask = () => {
-    ignoreSecondTap()
-    onAsk()
-  }
   return (
     <Notice text={`The phone was asked at ${format(askedAt, 'HH:mm')}.`}>
-      <Button compact variant="text" label="Ask again" onPress={ask} />
+      <Button compact variant="text" label="Ask again" onPress={onAsk} />
     </Notice>
   )
 }

@@ -8,7 +8,6 @@ import { type Snippe, startSnippe } from '@test/snippe-gateway'
 import { operator } from '@test/backend'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react-native'
 
-import { OverlayProvider } from '@/components/ui/layers'
 import { findHandOver } from '@/services/app/checkout/kept-hand-over'
 
 import { CashModal } from './CashModal'
@@ -111,19 +110,6 @@ test("a double tap sends one push to the customer's number, and its sale is hand
     customerName: 'Asha Juma Said',
     customerPhone: '255712345678',
   })
-})
-
-test('when the phone has paid, a finger on its way to "Ask again" does not begin the next sale', async () => {
-  await setUpSnippe()
-  const sheet = <FinalizePaymentModal amount={1500} paymentType="Halotel" />
-  const { router } = await renderScreen(<OverlayProvider>{sheet}</OverlayProvider>)
-  await fill('Mobile Number', '0712345678')
-  await press('Record Payment')
-  await screen.findByRole('button', { name: 'Ask again' })
-  gateway.end('completed')
-  await waitFor(() => expect(router.replace).toHaveBeenCalled())
-  const [shield] = await screen.findAllByTestId('second-tap-shield')
-  expect(shield).toHaveStyle({ left: 0, top: 0, right: 0, bottom: 0 })
 })
 
 test('what speaks against a push is not told over the next sale', async () => {

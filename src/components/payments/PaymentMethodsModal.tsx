@@ -5,11 +5,9 @@ import Animated from 'react-native-reanimated'
 import { Button } from '@/components/ui/Button'
 import { CenteredModalSheet } from '@/components/ui/CenteredModalSheet'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { useSurprise } from '@/components/ui/meant-press'
 import { slideIn } from '@/components/ui/motion'
 import { Notice } from '@/components/ui/Notice'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
-import { useIsOnline } from '@/hooks/useIsOnline'
 import { handleBack } from '@/services/domain/app-functions'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
@@ -63,8 +61,6 @@ function Picker({ onClose, ...given }: PaymentMethodsModalProps) {
 
   const navigateInPlace = (next: PickerView, direction = 'forward') =>
     setStep({ view: next, from: direction === 'back' ? -width : width })
-  // Each comes with a notice above the ways of paying, some of which record the sale at one tap.
-  useSurprise(`${useIsOnline()} ${closure?.title}`)
 
   usePaymentSheet({
     name: 'PaymentMethodsModal',

@@ -6,7 +6,6 @@ import { useStore } from 'zustand'
 
 import { LoyaltyQualificationScreen } from '@/components/customers/LoyaltyQualificationScreen'
 import { refuseScan, takeScan, useScans } from '@/components/ui/scans'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useLoyaltyQualification } from '@/hooks/queries/useLoyalty'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useBackAction } from '@/hooks/useBackAction'
@@ -90,7 +89,6 @@ function PaymentSuccess({ handOver }: { handOver: KeptHandOver }) {
   const goOn = () => {
     if (!mayGoOn || hasLeft.current) return
     hasLeft.current = true
-    ignoreSecondTap()
     if (step === 'part paid') handleContinueSplit()
     else handleNewSale()
   }

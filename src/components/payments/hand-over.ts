@@ -1,6 +1,5 @@
 import type { ImperativeRouter } from 'expo-router'
 
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { keepHandOver } from '@/services/app/checkout/kept-hand-over'
 import { type PaymentSuccessParams, sanitizeParams } from '@/services/app/checkout/payment-success-params'
 import { appEvents } from '@/services/platform/events'
@@ -28,7 +27,6 @@ const paramsOf = ({ cartItems = [], ...fields }: HandOver): PaymentSuccessParams
 /** The one way to the payment-success screen: keeps the hand-over on this device and opens the screen with its id. */
 export function openPaymentSuccess(router: Router, handOver: HandOver): void {
   const id = keepHandOver(paramsOf(handOver))
-  ignoreSecondTap()
   const route = { pathname: '/(auth)/(modals)/payment-success', params: { id } } as const
   // Nobody goes back from a paid sale to its payment sheets. But the tabs stay: the sale screen would be built anew for
   // every sale.

@@ -3,7 +3,6 @@ import { type ComponentType, use, useCallback, useEffect, useState } from 'react
 
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Screen } from '@/components/ui/screen/Screen'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useChargeRefusal } from '@/hooks/useChargeRefusal'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
@@ -28,7 +27,6 @@ type Step = 'cash' | 'more-payment-methods' | 'payment-provider-selection' | 'fi
 
 /** The one way from a payment route to the next. */
 export function openPaymentRoute(step: Step, payment: RoutePayment): void {
-  ignoreSecondTap()
   router.push({ pathname: `/(auth)/(modals)/${step}`, params: { id: keepPaymentContext(payment) } })
 }
 

@@ -1,6 +1,5 @@
 import { use, useEffect, useRef, useState } from 'react'
 
-import { noteSurprise } from '@/components/ui/meant-press'
 import { POSCartContext } from '@/hooks/usePOSCart'
 import { noticeOf, type PushSale } from '@/services/app/checkout/pushes/kept-pushes'
 import type { Till, WaitingSheet } from '@/services/app/checkout/pushes/paid-push'
@@ -48,7 +47,6 @@ export function useWaitingSheet(handOver: WaitingSheet['handOver']) {
           handOver(payment, params) {
             isHandedOver = true
             handOver(payment, params)
-            noteSurprise()
           },
         },
       )

@@ -71,7 +71,6 @@ function Wizard({ stored }: { stored: BusinessProfile | null }) {
           </Column>
           <SlideFields slide={slide} form={form} onChooseCountry={() => setChoosingCountry(true)} />
           <Button
-            key={step}
             label={wizard.isLast ? 'Start using Zolva' : 'Continue'}
             loading={wizard.isBusy}
             onPress={wizard.nextSlide}

@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react'
 
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useIsOnline } from '@/hooks/useIsOnline'
 import { shareReport } from '@/services/domain/reports/export'
 import { buildReportPrintout, sendReportPrintout } from '@/services/domain/reports/printout'
@@ -84,7 +83,6 @@ export function useReportOutput(report: ShownReport, tab: ReportTab) {
     },
     printReport(): void {
       if (!checkReady(report, isOnline)) return
-      ignoreSecondTap()
       void runReportPrint(report.figures, tab, currencyCode)
     },
   }

@@ -1,11 +1,11 @@
 import { Stack, ThemeProvider, usePathname, useSegments } from 'expo-router'
 import { StatusBar } from 'expo-status-bar'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 
-import { ignoreSecondTap } from '@/components/ui/meant-press'
+import { noteNewView } from '@/components/ui/meant-press'
 import { glide } from '@/components/ui/motion'
 import { ANIMATION_DURATION, Z_INDEX } from '@/constants/layout'
 import { useAuth } from '@/hooks/useAuth'
@@ -34,7 +34,8 @@ export function MainLayout() {
   useLanding(isReady)
   useHandoffElsewhere()
   const path = usePathname()
-  useEffect(ignoreSecondTap, [path])
+  // Before anybody can tap there.
+  useLayoutEffect(noteNewView, [path])
 
   useEffect(() => {
     getUserTrackingPermission().catch((error) => console.warn('The tracking permission is unknown:', error))

@@ -50,7 +50,7 @@ interface KeyProps {
 
 function Key({ label, width = 1, onPress, children }: KeyProps) {
   const { button, borderColor } = usePalette()
-  const ifMeant = useMeantPress()
+  const ifMeant = useMeantPress('repeatable')
   return (
     <Pressable
       accessibilityRole="button"

@@ -3,7 +3,12 @@ import { Modal } from 'react-native'
 import { queueAlert as showAlert, type AlertButton } from '@/services/platform/device/alert-queue'
 import { AlertHost } from './AlertHost'
 
+/** A glance: until then it takes no press. */
+const see = () => act(() => jest.advanceTimersByTime(400))
 const back = () => fireEvent(screen.UNSAFE_getByType(Modal), 'requestClose')
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
 
 test('two alerts are asked one after the other, and each is answered once', () => {
   const onPress = jest.fn()
@@ -15,6 +20,9 @@ test('two alerts are asked one after the other, and each is answered once', () =
   expect(screen.queryByText('Printer')).toBeNull()
 
   const button = screen.getByRole('button', { name: 'Delete' })
+  // A finger that was on its way when the alert came.
+  fireEvent.press(button)
+  see()
   act(() => {
     fireEvent.press(button)
     fireEvent.press(button)
@@ -22,6 +30,7 @@ test('two alerts are asked one after the other, and each is answered once', () =
   expect(onPress).toHaveBeenCalledTimes(1)
 
   expect(screen.getByText('Printer')).toBeTruthy()
+  see()
   fireEvent.press(screen.getByRole('button', { name: 'OK' }))
   expect(screen.queryByText('Printer')).toBeNull()
 })
@@ -42,5 +51,6 @@ test.each<{ why: string; buttons: (AlertButton['style'] | undefined)[]; answer: 
   )
   back()
   expect(pressed.mock.calls).toEqual(answer === null ? [] : [[answer]])
+  see()
   if (answer === null) fireEvent.press(screen.getByText('0'))
 })

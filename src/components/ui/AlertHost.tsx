@@ -1,8 +1,8 @@
-import { useEffect } from 'react'
+import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useStore } from 'zustand'
 import { DialogButton, DialogCard } from '@/components/ui/DialogCard'
-import { noteSurprise } from '@/components/ui/meant-press'
+import { useTimeout } from '@/hooks/useTimeout'
 import {
   alertQueue,
   answerAlert,
@@ -11,6 +11,9 @@ import {
   type QueuedAlert,
 } from '@/services/platform/device/alert-queue'
 import { useIsClockGateLocked } from '@/store/useTeamStore'
+
+/** It may come amid the work: a finger on its way elsewhere would answer it unread. */
+const GLANCE_MS = 400
 
 /** Shows the alerts of a browser, one after another, above everything. Mounted once, by the root layout. */
 export function AlertHost() {
@@ -26,8 +29,8 @@ export function AlertHost() {
 function AlertDialog({ alert: { id, title, message, buttons } }: { alert: QueuedAlert }) {
   // As with the system's own alerts, leaving without an answer is not offered where it would be one.
   const wayOut = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 && buttons[0])
-  // It may come amid the work, and would be answered before it is read.
-  useEffect(noteSurprise, [])
+  const [isSeen, setSeen] = useState(false)
+  useTimeout(() => setSeen(true), GLANCE_MS)
 
   return (
     <DialogCard
@@ -38,7 +41,7 @@ function AlertDialog({ alert: { id, title, message, buttons } }: { alert: Queued
         if (wayOut) answerAlert(id, wayOut)
       }}
     >
-      <View style={[styles.buttons, buttons.length <= 2 && styles.row]}>
+      <View style={[styles.buttons, buttons.length <= 2 && styles.row, !isSeen && styles.unseen]}>
         {buttons.map((button) => (
           <DialogButton
             key={button.text}
@@ -60,4 +63,5 @@ const lookOf = ({ style }: AlertButton) => {
 const styles = StyleSheet.create({
   buttons: { gap: 10 },
   row: { flexDirection: 'row' },
+  unseen: { pointerEvents: 'none' },
 })

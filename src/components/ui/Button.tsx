@@ -77,7 +77,7 @@ export function Button({
 }: ButtonProps) {
   const palette = usePalette()
   const { press, isBusy: isWorking } = usePress(onPress)
-  const ifMeant = useMeantPress(label)
+  const ifMeant = useMeantPress()
   const isBusy = loading || isWorking
   const tone = bgColor && variant === 'primary' ? inkOn(bgColor) : TONES[variant]
   const shownIcon = typeof icon === 'string' ? <Icon name={icon} tone={tone} /> : icon

@@ -13,7 +13,7 @@ export interface PressableOpacityProps extends Omit<PressableProps, 'style'> {
 }
 
 export function PressableOpacity({ style, variant = 'default', onPress, ...rest }: PressableOpacityProps) {
-  const ifMeant = useMeantPress()
+  const ifMeant = useMeantPress('repeatable')
   return (
     <Pressable
       accessibilityRole="button"

@@ -2,18 +2,18 @@ import Ionicons from '@expo/vector-icons/Ionicons'
 import { StyleSheet, View } from 'react-native'
 import Animated from 'react-native-reanimated'
 import { slideUp } from '@/components/ui/motion'
-import { PressableOpacity } from '@/components/ui/PressableOpacity'
 import { ThemedText } from '@/components/ui/ThemedText'
 import { useTimeout } from '@/hooks/useTimeout'
 
 interface SuccessToastProps {
   visible: boolean
   message: string
-  /** Called when the time is up or the cross is pressed. Without it the toast stays until the caller hides it. */
+  /** Called when the time is up. Without it the toast stays until the caller hides it. */
   onHide?: () => void
   duration?: number
 }
 
+/** It lies over items that are being tapped: every tap goes through it, so it has no cross to close it. */
 export function SuccessToast({ visible, message, onHide, duration = 3000 }: SuccessToastProps) {
   useTimeout(() => onHide?.(), visible ? duration : null)
   if (!visible) return null
@@ -23,11 +23,6 @@ export function SuccessToast({ visible, message, onHide, duration = 3000 }: Succ
       <View role="status" aria-live="polite" style={styles.strip}>
         <Ionicons name="checkmark-circle" size={18} color="#34C759" />
         <ThemedText style={styles.message}>{message}</ThemedText>
-        {onHide ? (
-          <PressableOpacity accessibilityLabel="Close" hitSlop={16} onPress={onHide} style={styles.close}>
-            <Ionicons name="close" size={16} color="#FFFFFF" />
-          </PressableOpacity>
-        ) : null}
       </View>
     </Animated.View>
   )
@@ -41,7 +36,7 @@ const styles = StyleSheet.create({
     bottom: 40,
     zIndex: 9999,
     alignItems: 'center',
-    pointerEvents: 'box-none',
+    pointerEvents: 'none',
   },
   strip: {
     minWidth: '50%',
@@ -55,5 +50,4 @@ const styles = StyleSheet.create({
     backgroundColor: '#000000',
   },
   message: { flexShrink: 1, marginLeft: 8, color: '#FFFFFF', fontSize: 16 },
-  close: { marginLeft: 8 },
 })

@@ -5,7 +5,7 @@ import { createStore, useStore } from 'zustand'
 
 import { HardwareScans } from './HardwareScans'
 import { hearScan, useIsScannerHeard } from './scans'
-import { ignoreSecondTap } from './meant-press'
+import { noteNewView } from './meant-press'
 import { useArrowKeys } from './useArrowKeys'
 import { useKeptFocus } from './useKeptFocus'
 
@@ -18,10 +18,10 @@ export function useLayer(isShown: boolean): string {
   useEffect(() => {
     if (!isShown) return
     layers.setState(({ open }) => ({ open: [...open, id] }))
-    ignoreSecondTap()
+    noteNewView()
     return () => {
       layers.setState(({ open }) => ({ open: open.filter((other) => other !== id) }))
-      ignoreSecondTap()
+      noteNewView()
     }
   }, [id, isShown])
   return id

@@ -1,60 +1,107 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { useState } from 'react'
+import { Text } from 'react-native'
 
 import { Button } from './Button'
-import { ignoreSecondTap, noteSurprise } from './meant-press'
+import { noteNewView } from './meant-press'
+import { PressableOpacity } from './PressableOpacity'
 
-const press = (name: string, pageX: number, pageY = 700) =>
-  fireEvent.press(screen.getByRole('button', { name }), { nativeEvent: { pageX, pageY } })
+const pressed: string[] = []
 
-const counts = { next: 0, beside: 0 }
-
-/** A button that another one takes the place of. */
-function Steps() {
-  const [isNext, setNext] = useState(false)
+/** "Charge" makes way for "Pay". */
+function Till() {
+  const [isCharged, setCharged] = useState(false)
+  const button = (label: string) => (
+    <Button
+      key={label}
+      label={label}
+      onPress={() => {
+        pressed.push(label)
+        if (label === 'Charge') setCharged(true)
+      }}
+    />
+  )
   return (
     <>
-      <Button
-        label={isNext ? 'Pay' : 'Charge'}
-        onPress={() => (isNext ? void counts.next++ : setNext(true))}
-      />
-      <Button label="Add" onPress={() => void counts.beside++} />
+      {button(isCharged ? 'Pay' : 'Charge')}
+      {button('Print')}
+      <PressableOpacity onPress={() => void pressed.push('Soda')}>
+        <Text>Soda</Text>
+      </PressableOpacity>
     </>
   )
 }
 
+/** Each test has its own time: the last press outlives its screen. */
+let start = 0
+const tap = (name: string, at: number, pageX = 100) =>
+  fireEvent.press(screen.getByRole('button', { name }), {
+    nativeEvent: { pageX, pageY: 700, timestamp: start + at },
+  })
+const wait = (ms: number) => act(() => jest.advanceTimersByTime(ms))
+
 beforeEach(() => {
   jest.useFakeTimers()
-  Object.assign(counts, { next: 0, beside: 0 })
-  render(<Steps />)
+  pressed.length = 0
+  start += 60_000
+  render(<Till />)
 })
 afterEach(() => jest.useRealTimers())
 
-test('the second tap of a double tap is not meant for what has come up on its spot', () => {
-  press('Charge', 100)
-  press('Pay', 110)
-  act(() => jest.advanceTimersByTime(300))
-  press('Pay', 110)
-  expect(counts.next).toBe(0)
-  act(() => jest.advanceTimersByTime(400))
-  press('Pay', 110)
-  expect(counts.next).toBe(1)
+test.each([
+  { why: 'a double tap hits nothing that comes up in its place', taps: [['Pay', 150]], counted: [] },
+  { why: 'a tap on another spot is meant', taps: [['Pay', 150, 130]], counted: ['Pay'] },
+  { why: 'a later one too', taps: [['Pay', 450]], counted: ['Pay'] },
+  {
+    why: 'each tap on an item adds one',
+    taps: [
+      ['Soda', 150, 300],
+      ['Soda', 270, 300],
+      ['Soda', 390, 300],
+    ],
+    counted: ['Soda', 'Soda', 'Soda'],
+  },
+  {
+    why: 'a button is pressed once by a double tap',
+    taps: [
+      ['Print', 150, 300],
+      ['Print', 300, 300],
+      ['Print', 900, 300],
+    ],
+    counted: ['Print', 'Print'],
+  },
+] satisfies { why: string; taps: [string, number, number?][]; counted: string[] }[])(
+  '$why',
+  ({ taps, counted }) => {
+    tap('Charge', 0)
+    for (const [name, at, x] of taps) tap(name, at, x)
+    expect(pressed).toEqual(['Charge', ...counted])
+  },
+)
+
+test('it counts when a tap was, not when a slow device comes to it', () => {
+  tap('Charge', 0)
+  wait(3000)
+  tap('Pay', 150)
+  expect(pressed).toEqual(['Charge'])
 })
 
-test('a tap on another spot, and a second one on the same button, are meant, unless it led elsewhere', () => {
-  press('Charge', 100)
-  press('Add', 300)
-  press('Add', 300)
-  expect(counts.beside).toBe(2)
-  ignoreSecondTap()
-  press('Add', 300)
-  expect(counts.beside).toBe(2)
+test('an impatient tap is not meant for what was not yet to be seen', () => {
+  tap('Charge', 0)
+  wait(2000)
+  noteNewView()
+  tap('Pay', 1990)
+  expect(pressed).toEqual(['Charge'])
+  tap('Pay', 2500)
+  expect(pressed).toEqual(['Charge', 'Pay'])
 })
 
-test('nothing is pressed right after a surprise', () => {
-  noteSurprise()
-  press('Add', 300)
-  act(() => jest.advanceTimersByTime(400))
-  press('Add', 300)
-  expect(counts.beside).toBe(1)
+test('a press by a key is always meant: a browser puts them all on one spot', () => {
+  const press = (name: string) =>
+    fireEvent.press(screen.getByRole('button', { name }), {
+      nativeEvent: { pageX: 0, pageY: 0, detail: 0 },
+      timeStamp: start,
+    })
+  for (const name of ['Charge', 'Pay', 'Print']) press(name)
+  expect(pressed).toEqual(['Charge', 'Pay', 'Print'])
 })

@@ -1,55 +1,59 @@
-import { useEffect, useMemo, useRef } from 'react'
-import type { GestureResponderEvent } from 'react-native'
+import { useState } from 'react'
+import type { GestureResponderEvent, NativeTouchEvent } from 'react-native'
 
 import { TOUCH_SIZE } from '@/constants/layout'
 
 /** Longer than a double tap, shorter than a hand's way to the next button. */
 const SECOND_TAP_MS = 400
 
-/** Of the last press that counted. */
-let last: { control: object | null; x: number; y: number; drawnAt: number } | null = null
-let surprisedAt = 0
-
-/** The last press has led elsewhere: a second tap is meant neither for what is there, nor for its own control again. */
-export function ignoreSecondTap(): void {
-  if (last) last = { ...last, control: null, drawnAt: Date.now() }
+interface Press {
+  control: object
+  x: number
+  y: number
+  /** From this device's clock to that of the touch screen, which says when a tap was, however late it is handled. */
+  offset: number
+  /** By the touch screen's clock: until then, another tap on the spot is the second of a double tap. */
+  until: number
 }
 
-/** For what comes by itself, or moves the rest: a finger on its way would hit another button than the one it meant. */
-export const noteSurprise = (): void => void (surprisedAt = Date.now())
+type Touch = Partial<NativeTouchEvent> & { detail?: number }
 
-/** The same for what changes by itself: the network, the notice of another register. */
-export function useSurprise(view: unknown): void {
-  const shown = useRef(view)
-  useEffect(() => {
-    if (shown.current !== view) noteSurprise()
-    shown.current = view
-  }, [view])
+/** The last press that counted. */
+let last: Press | null = null
+
+/** Nobody can have meant what was not to be seen yet, however long a slow device took to draw it. */
+const noteDrawn = (press: Press): void => {
+  press.until = Date.now() + press.offset + SECOND_TAP_MS
+}
+
+/** For another screen or modal, however long after the press: what has led there is not meant again. */
+export function noteNewView(): void {
+  if (!last) return
+  last.control = {}
+  noteDrawn(last)
 }
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < TOUCH_SIZE / 2
 
 function isMeant(control: object, event?: GestureResponderEvent): boolean {
-  const now = Date.now()
-  if (now - surprisedAt < SECOND_TAP_MS) return false
-  // A key of the keyboard has no place.
-  const { pageX: x = NaN, pageY: y = NaN } = event?.nativeEvent ?? {}
-  const isSecondTap = last && last.control !== control && now - last.drawnAt < SECOND_TAP_MS
-  if (isSecondTap && isNear(last!.x, x) && isNear(last!.y, y)) return false
-  const press = { control, x, y, drawnAt: now }
+  // A browser has its time beside the touch, and calls a press by a key a click of none.
+  const { pageX: x, pageY: y, timestamp: time = event?.timeStamp, detail }: Touch = event?.nativeEvent ?? {}
+  if (x === undefined || y === undefined || time === undefined || detail === 0) return true
+  if (last && last.control !== control && time < last.until && isNear(last.x, x) && isNear(last.y, y))
+    return false
+  const press = { control, x, y, offset: time - Date.now(), until: time + SECOND_TAP_MS }
   last = press
-  // However long what it brings up takes to be drawn
-  requestAnimationFrame(() => requestAnimationFrame(() => void (press.drawnAt = Date.now())))
+  requestAnimationFrame(() => requestAnimationFrame(() => noteDrawn(press)))
   return true
 }
 
 /**
- * The second tap of a double tap hits what the first has brought up in its place, and is not meant for that. Two taps on one
- * control are: with another `meaning` it is another one.
+ * The second tap of a double tap hits what the first has brought up in its place, and is not meant for that, nor for the same
+ * button again. Only what is `repeatable` takes each tap: an item to sell, a key, a step up or down.
  */
-export function useMeantPress(meaning?: unknown) {
-  const control = useMemo(() => ({ meaning }), [meaning])
+export function useMeantPress(kind?: 'repeatable') {
+  const [control] = useState({})
   return (event: GestureResponderEvent | undefined, press: () => void) => {
-    if (isMeant(control, event)) press()
+    if (isMeant(kind ? control : {}, event)) press()
   }
 }

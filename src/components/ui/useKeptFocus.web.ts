@@ -30,15 +30,28 @@ const followFocus = ({ type, relatedTarget }: FocusEvent): void => {
 }
 
 /**
+ * A modal calls the focus back from whatever lies outside it, until the one above it has faded in: a ticket's name that is typed
+ * at once would go nowhere.
+ */
+function leaveToNewest(event: FocusEvent): void {
+  const newest = [...document.querySelectorAll('[aria-modal=true]')].at(-1)
+  const hasFadedIn = newest?.getAttribute('role') === 'dialog'
+  if (!hasFadedIn && event.target instanceof Node && newest?.contains(event.target)) event.stopPropagation()
+}
+
+/**
  * When what had the focus is gone, as a paid cart is, Tab goes on at the last thing pressed that is still there. By
  * itself a browser begins at the top of the page: twenty steps from the next item.
  */
 export function useKeptFocus(): void {
   useEffect(() => {
+    // The modals listen at the document, and would hear of it first there.
+    window.addEventListener('focus', leaveToNewest, { capture: true })
     document.addEventListener('keydown', followKey, { capture: true })
     document.addEventListener('focusin', followFocus)
     document.addEventListener('focusout', followFocus)
     return () => {
+      window.removeEventListener('focus', leaveToNewest, { capture: true })
       document.removeEventListener('keydown', followKey, { capture: true })
       document.removeEventListener('focusin', followFocus)
       document.removeEventListener('focusout', followFocus)

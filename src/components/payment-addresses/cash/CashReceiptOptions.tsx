@@ -2,7 +2,6 @@ import { Button } from '@/components/ui/Button'
 import { Label } from '@/components/ui/Label'
 import { Column, Row } from '@/components/ui/layout'
 import { Page, Screen } from '@/components/ui/screen/Screen'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { useIsTablet } from '@/hooks/layout/useIsTablet'
 import { useBackAction } from '@/hooks/useBackAction'
 import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
@@ -11,10 +10,7 @@ import { useUserProfile } from '@/store/useAppStore'
 import { backToSale } from '@/components/payments/BackToSale'
 import { type PaidInCash, useCashPrinting } from './useCashPrinting'
 
-function handleNoReceipt() {
-  ignoreSecondTap()
-  backToSale()
-}
+const handleNoReceipt = backToSale
 
 /** The end of a cash sale whose success screen could not be opened. */
 export function CashReceiptOptions({ sale }: { sale: PaidInCash }) {

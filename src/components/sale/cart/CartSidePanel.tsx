@@ -7,7 +7,6 @@ import { type Action, ActionModal } from '@/components/ui/ActionModal'
 import { GoodsScans } from '@/components/ui/form/ScanTarget'
 import { useIsTopmost } from '@/components/ui/layers'
 import { refuseScan, takeScanLater, useScanIntake, useScans } from '@/components/ui/scans'
-import { ignoreSecondTap } from '@/components/ui/meant-press'
 import { usePalette } from '@/hooks/theme/usePalette'
 import { useIsInFront } from '@/hooks/useIsInFront'
 import { usePOSCart } from '@/hooks/usePOSCart'
@@ -125,7 +124,6 @@ export function CartSidePanel({
     onPress: () => setSavingTicket(true),
   }
   const handleTicketSaved = () => {
-    ignoreSecondTap()
     setSavingTicket(false)
     handleCloseModal()
   }

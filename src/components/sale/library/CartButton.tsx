@@ -21,7 +21,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
   const count = usePOSCart((cart) => cart.items.reduce((sum, line) => sum + line.quantity, 0))
   if (count === 0)
     return (
-      <View style={styles.unfinished}>
+      <View style={styles.room}>
         <UnfinishedSale />
       </View>
     )
@@ -30,7 +30,7 @@ export function CartButton({ onPress }: { onPress: () => void }) {
     <PressableOpacity
       variant="active"
       onPress={onPress}
-      style={[styles.button, { backgroundColor: primary }]}
+      style={[styles.room, styles.button, { backgroundColor: primary }]}
     >
       <Text numberOfLines={1} style={[styles.label, styles.figures, { color: onPrimary }]}>
         {`${numberFormat().format(count)} ${count === 1 ? 'item' : 'items'} • ${formatMoney(due)}${paid > 0 ? ' due' : ''}`}
@@ -45,19 +45,15 @@ export function CartButton({ onPress }: { onPress: () => void }) {
 }
 
 const styles = StyleSheet.create({
+  // Kept also without a button: it would come up over an item that is just being tapped.
+  room: { minHeight: CART_BUTTON_HEIGHT },
   button: {
-    position: 'absolute',
-    left: 0,
-    right: 0,
-    bottom: 0,
-    height: CART_BUTTON_HEIGHT,
     flexDirection: 'row',
     gap: 4,
     alignItems: 'center',
     justifyContent: 'center',
     paddingHorizontal: 16,
   },
-  unfinished: { position: 'absolute', left: 0, right: 0, bottom: 0 },
   label: { fontSize: 16, fontFamily: Fonts.bold, fontVariant: ['tabular-nums'] },
   // The name gives way to them.
   figures: { flexShrink: 0 },

@@ -1,17 +1,23 @@
 import type { FlashListRef } from '@shopify/flash-list'
-import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import { StyleSheet, View } from 'react-native'
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 
 import { EmptyState } from '@/components/ui/EmptyState'
-import { MovedRowsShield } from '@/components/ui/MovedRowsShield'
 import { usePreloadedItems } from '@/hooks/queries/usePreloadedCatalog'
 import { useFreshState } from '@/hooks/useFreshState'
+import { usePOSCart } from '@/hooks/usePOSCart'
 import type { CatalogItem } from '@/types/catalog'
 
 import { useNewSale } from '../useNewSale'
 import type { ViewMode } from './CatalogItemRow'
 import type { CategoryLevels } from './category-filters'
-import { indexItems, listItems, prepareSearch, type ItemFilter, type ItemIndex } from './item-index'
+import {
+  indexItems,
+  keepPlaces,
+  listItems,
+  prepareSearch,
+  type ItemFilter,
+  type ItemIndex,
+} from './item-index'
 import { ItemList } from './ItemList'
 import { useItemTap } from './useItemTap'
 
@@ -32,7 +38,8 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   enforcedDepartmentId,
   viewMode,
 }: CategoryTabContentProps) {
-  const { data, isLoading } = usePreloadedItems()
+  const { data: catalog, isLoading } = usePreloadedItems()
+  const data = useSteadyPlaces(catalog)
   const { tapItem, picker } = useItemTap()
 
   const index = useMemo(
@@ -54,24 +61,32 @@ export const CategoryTabContent = memo(function CategoryTabContent({
   const isEmpty = !isLoading && items.length === 0
   return (
     <>
-      <View style={styles.items}>
-        {isEmpty ? (
-          <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
-        ) : (
-          <ItemList
-            listRef={list}
-            items={shownItems}
-            viewMode={viewMode}
-            onPress={tapItem}
-            onEndReached={showMore}
-          />
-        )}
-        <MovedRowsShield rows={shownItems} choice={filter} />
-      </View>
+      {isEmpty ? (
+        <EmptyState iconName="cube-outline" {...emptyTexts(filter)} />
+      ) : (
+        <ItemList
+          listRef={list}
+          items={shownItems}
+          viewMode={viewMode}
+          onPress={tapItem}
+          onEndReached={showMore}
+        />
+      )}
       {picker}
     </>
   )
 })
+
+/** A cashier finds items by heart: what the office adds or renames takes its place in the list when the next sale begins. */
+function useSteadyPlaces(items: CatalogItem[]): CatalogItem[] {
+  const isSelling = usePOSCart((cart) => cart.items.length > 0)
+  const [list, setList] = useState({ items, isSelling, placed: items })
+  if (list.items !== items || list.isSelling !== isSelling) {
+    const placed = list.isSelling && isSelling ? keepPlaces(list.placed, items) : items
+    setList({ items, isSelling, placed })
+  }
+  return list.placed
+}
 
 const PREPARED_AT_ONCE = 500
 
@@ -93,5 +108,3 @@ function emptyTexts({ searchQuery, categoryId }: ItemFilter) {
     ? { title: 'Category Empty', subtitle: 'There are no items in this category yet.' }
     : { title: 'No Items', subtitle: 'There are no items to sell yet.' }
 }
-
-const styles = StyleSheet.create({ items: { flex: 1 } })

@@ -1,6 +1,8 @@
 import { anItem, aVariation } from '@test/catalog'
 
-import { indexItems, listItems, prepareSearch, type ItemFilter } from './item-index'
+import type { CatalogItem } from '@/types/catalog'
+
+import { indexItems, keepPlaces, listItems, prepareSearch, type ItemFilter } from './item-index'
 
 const items = [
   anItem({ name: 'Gift card' }),
@@ -54,4 +56,10 @@ test('a search prepared in parts finds the same', () => {
   const index = indexItems(items, levels, null)
   expect([prepareSearch(index, 3), prepareSearch(index, 3)]).toEqual([false, true])
   expect(listItems(index, { ...everything, searchQuery: 'garlic' })).toEqual([items[5]])
+})
+
+test('whatever the office changes meanwhile, an item keeps its place, and a new one comes last', () => {
+  const [gift, cola, lager] = items as [CatalogItem, CatalogItem, CatalogItem]
+  const [renamed, added] = [{ ...lager, name: 'Ale' }, anItem({ name: 'Bun' })]
+  expect(keepPlaces([gift, cola, lager], [renamed, added, cola])).toEqual([cola, renamed, added])
 })

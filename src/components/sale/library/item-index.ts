@@ -3,6 +3,13 @@ import { getItemSearchText, normalizeItemSearchQuery } from '@/utils/item-search
 
 import type { CategoryLevels } from './category-filters'
 
+/** The latest items in the places of those that are shown, and new ones after them. */
+export function keepPlaces(shown: readonly CatalogItem[], items: readonly CatalogItem[]): CatalogItem[] {
+  const places = new Map<string, CatalogItem | undefined>(shown.map(({ id }) => [id, undefined]))
+  for (const item of items) places.set(item.id, item)
+  return [...places.values()].filter((item) => item !== undefined)
+}
+
 /** What this operator sells, ready to be narrowed at every touch. */
 export interface ItemIndex {
   all: CatalogItem[]

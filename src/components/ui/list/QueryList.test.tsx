@@ -1,5 +1,5 @@
 import { FlashList } from '@shopify/flash-list'
-import { act, screen, waitFor } from '@testing-library/react-native'
+import { act, screen } from '@testing-library/react-native'
 import { startTransition, Suspense, use, useState } from 'react'
 import { Text } from 'react-native'
 
@@ -29,27 +29,6 @@ test('a place beyond the last row is drawn empty', async () => {
   await renderScreen(listOf('Bread'))
   await screen.findByText('Bread')
   expect(screen.UNSAFE_getByType(FlashList).props.renderItem({ item: undefined, index: 1 })).toBeNull()
-})
-
-test('rows that change places by themselves are shielded from a finger on its way', async () => {
-  const listed = (...names: string[]) => {
-    const query = { data: names.map((id) => ({ id })), isPending: false, isError: false, error: null }
-    return (
-      <QueryList
-        query={{ ...query, refetch: async () => undefined }}
-        keyOf={({ id }) => id}
-        renderRow={({ id }) => <Text>{id}</Text>}
-        empty={{ title: 'Nothing' }}
-      />
-    )
-  }
-  const shields = () => screen.queryAllByTestId('second-tap-shield').length
-  const { rerender } = await renderScreen(listed('Neema', 'Juma'))
-  await rerender(listed('Neema', 'Juma', 'Asha'))
-  expect(shields()).toBe(0)
-  await rerender(listed('Juma', 'Neema', 'Asha'))
-  expect(shields()).toBe(1)
-  await waitFor(() => expect(shields()).toBe(0))
 })
 
 test('rows whose drawing React gives up leave the list whole', async () => {

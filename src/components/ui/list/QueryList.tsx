@@ -14,7 +14,6 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { IconButton } from '@/components/ui/IconButton'
 import { Column, Divider, Row as Line } from '@/components/ui/layout'
 import { Notice } from '@/components/ui/Notice'
-import { MovedRowsShield } from '@/components/ui/MovedRowsShield'
 import { SPACE } from '@/constants/layout'
 import { useIsOnline } from '@/hooks/useIsOnline'
 
@@ -157,32 +156,29 @@ export function QueryList<Row>({
           </Notice>
         </View>
       ) : null}
-      <View style={styles.fill}>
-        <WholeList
-          {...list}
-          data={rows}
-          keyExtractor={keyOf}
-          // FlashList 2.0 may still hold a place of a longer list.
-          renderItem={({ item, index }) => (item === undefined ? null : renderRow(item, index))}
-          CellRendererComponent={ListCell}
-          ItemSeparatorComponent={look === 'rows' ? Divider : Gap}
-          ListHeaderComponent={header}
-          ListEmptyComponent={absence()}
-          ListFooterComponent={
-            <>
-              {footer}
-              {refreshButton && !search && !tools ? <View style={styles.foot}>{refreshButton}</View> : null}
-            </>
-          }
-          refreshing={isRefreshing}
-          onRefresh={query && refresh}
-          keyboardShouldPersistTaps="handled"
-          // New rows at the top of a list must be seen, not scrolled past.
-          maintainVisibleContentPosition={{ disabled: true }}
-          contentContainerStyle={look === 'cards' ? styles.cards : undefined}
-        />
-        <MovedRowsShield rows={query?.data} />
-      </View>
+      <WholeList
+        {...list}
+        data={rows}
+        keyExtractor={keyOf}
+        // FlashList 2.0 may still hold a place of a longer list.
+        renderItem={({ item, index }) => (item === undefined ? null : renderRow(item, index))}
+        CellRendererComponent={ListCell}
+        ItemSeparatorComponent={look === 'rows' ? Divider : Gap}
+        ListHeaderComponent={header}
+        ListEmptyComponent={absence()}
+        ListFooterComponent={
+          <>
+            {footer}
+            {refreshButton && !search && !tools ? <View style={styles.foot}>{refreshButton}</View> : null}
+          </>
+        }
+        refreshing={isRefreshing}
+        onRefresh={query && refresh}
+        keyboardShouldPersistTaps="handled"
+        // New rows at the top of a list must be seen, not scrolled past.
+        maintainVisibleContentPosition={{ disabled: true }}
+        contentContainerStyle={look === 'cards' ? styles.cards : undefined}
+      />
     </View>
   )
 }

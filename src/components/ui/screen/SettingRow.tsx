@@ -57,7 +57,7 @@ export function SettingRow({
   ...access
 }: SettingRowProps) {
   const { primary } = usePalette()
-  const ifMeant = useMeantPress(title)
+  const ifMeant = useMeantPress()
   const content = (
     <>
       {leading ?? (icon && <Icon name={icon} size={22} tone={tone === 'plain' ? 'muted' : tone} />)}
