@@ -33,8 +33,6 @@ export async function ask({ name, tell }: Station, order: Order): Promise<Answer
 const describeEnd = (answer: Answer | null): string =>
   answer ? (answer.refusal ? `refused: ${answer.refusal}` : 'done') : 'died'
 
-const isUnanswered = ({ refusal = '' }: Answer) => refusal.includes('No connection')
-
 /** Line by line: one unit more on one and one less on another is a change, since the other may be gone by then. */
 function compareUnits(before: readonly Line[], after: readonly Line[]) {
   const ids = new Set([...before, ...after].map(({ id }) => id))
@@ -128,10 +126,12 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
         noteChanges(true, ticketId)
         return held ? 'saved' : `saved as ${labelOf({ id: ticketId, name })}`
       }
-      if (answer) await ask(station, { do: 'clear' })
-      if (answer && !isUnanswered(answer)) return saveRest(answer.refusal!)
+      if (answer) {
+        await ask(station, { do: 'clear' })
+        return saveRest(answer.refusal!)
+      }
       noteChanges(false, held?.ticketId)
-      return answer ? 'given up without an answer' : 'died'
+      return 'died'
     }
 
     const changes = [
@@ -253,7 +253,7 @@ export function createMoves({ shop: { menu, memberId }, notebook, roll }: Surrou
       order: { do: 'void', ticketId: ticket.id },
       end(answer) {
         const isDone = answer !== null && !answer.refusal
-        if (!answer || isDone || isUnanswered(answer))
+        if (!answer || isDone)
           noteUnits(station, units, {
             what: 'voided',
             ticketId: ticket.id,

@@ -137,12 +137,9 @@ function takeAlerts(): string[] {
 
 async function save(name: string) {
   const write = cart.getState().currentTicketId ? updateTicket : saveAsTicket
-  for (let tries = 4; ; tries--) {
-    const stored = await write(cart, { name })
-    if (stored) return { ticketId: stored.ticket.id }
-    const told = takeAlerts()
-    if (tries === 1 || !told.some((text) => text.includes('No connection'))) throw new Error(told.join(' '))
-  }
+  const stored = await write(cart, { name })
+  if (!stored) throw new Error(takeAlerts().join(' '))
+  return { ticketId: stored.ticket.id }
 }
 
 async function pay(clientTxnId: string) {
@@ -187,14 +184,14 @@ async function carryOut(order: Order): Promise<unknown> {
     case 'pay':
       return pay(order.clientTxnId)
     case 'merge':
-      await persist(() => ticketService.mergeTickets(order))
+      await ticketService.mergeTickets(order)
       return
     case 'split':
-      await persist(() => ticketService.splitTicket(order))
+      await ticketService.splitTicket(order)
       return
     case 'void': {
       const reason = { voidReasonCode: 'customer_left', voidReasonNote: null, voidedBy: null }
-      return persist(() => ticketService.updateTicketStatus(order.ticketId, 'void', reason))
+      return ticketService.updateTicketStatus(order.ticketId, 'void', reason)
     }
     case 'serve':
       return persist(() => ticketService.updateTicketItemStatus(order.lineId, 'completed'))

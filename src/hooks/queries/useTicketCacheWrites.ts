@@ -1,5 +1,3 @@
-import { useState } from 'react'
-
 import { ticketService } from '@/services/domain/ticket-service'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
@@ -13,7 +11,6 @@ import { useWrite } from './useWrite'
 export function useMergeTickets() {
   return useWrite({
     write: ticketService.mergeTickets,
-    isRepeatable: true,
     onDone: () => void showKnownTickets(),
     onFailed(error) {
       console.error('Error merging tickets:', error)
@@ -22,29 +19,16 @@ export function useMergeTickets() {
   })
 }
 
-/**
- * A split that seems to have failed may have been made. So it keeps the id of its new ticket until it has succeeded:
- * through the repeats, and when it is asked for again.
- */
-function createSplitter() {
-  const unanswered = new Map<string, string>()
-  return async (input: Omit<SplitTicketInput, 'newTicketId'>) => {
-    const action = JSON.stringify([input.ticketId, input.moves])
-    const newTicketId = unanswered.get(action) ?? randomUUID()
-    unanswered.set(action, newTicketId)
-    // Or it would be announced, and printed for the kitchen again, as one that has arrived.
-    useLocalTicketPrintGuardStore.getState().addLocalTicketId(newTicketId)
-    const answer = await ticketService.splitTicket({ ...input, newTicketId })
-    unanswered.delete(action)
-    return answer
-  }
+function split(input: Omit<SplitTicketInput, 'newTicketId'>) {
+  const newTicketId = randomUUID()
+  // Or it would be announced, and printed for the kitchen again, as one that has arrived.
+  useLocalTicketPrintGuardStore.getState().addLocalTicketId(newTicketId)
+  return ticketService.splitTicket({ ...input, newTicketId })
 }
 
 export function useSplitTicket() {
-  const [split] = useState(createSplitter)
   return useWrite({
     write: split,
-    isRepeatable: true,
     onDone: () => void showKnownTickets(),
     onFailed(error) {
       console.error('Error splitting ticket:', error)

@@ -5,14 +5,12 @@ import { changeElsewhere, readBackendTicket } from '@test/ticket-shop'
 
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
 import { taxRulesOf } from '@/services/domain/cart/cart-totals'
-import { leaveCart, takeLeftCart } from '@/services/domain/cart/left-cart'
 import { toCartLine } from '@/services/domain/cart/ticket-lines'
 import { storeCreditSalePayment, storeMobilePaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { findLatestTicket } from '@/services/domain/ticket-service/lists'
 import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue, answerAlert, queueAlert } from '@/services/platform/device/alert-queue'
-import { endPage, whenPageEnds } from '@/services/platform/page-end'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
@@ -223,41 +221,6 @@ test.each(['recalled', 'prepared'])(
       true,
       false,
     ])
-  },
-)
-
-test.each([
-  { what: 'new order', hold: async () => undefined, store: saveAsTicket, lines: [2] },
-  {
-    what: 'round',
-    hold: () => saveAndRecall().then(() => sale().addItem(burger)),
-    store: updateTicket,
-    lines: [2, 1],
-  },
-])(
-  'a browser’s page that is loaded anew while it sends a $what sends it once',
-  async ({ hold, store, lines }) => {
-    await hold()
-    const stop = whenPageEnds(() => leaveCart(cart, shop.userId, shop.locationId))
-    const send = globalThis.fetch
-    const leaving = jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
-      const answer = await send(...request)
-      if (String(request[0]).includes('save_ticket_with_items')) endPage()
-      return answer
-    })
-    await store(cart, table)
-    leaving.mockRestore()
-    stop()
-
-    cart = createCart()
-    takeLeftCart(cart, shop.userId, shop.locationId)
-    expect(sale().items.map(({ quantity }) => quantity)).toEqual(lines)
-    expect(await store(cart, table)).not.toBeNull()
-    await reconnect()
-    const [ticket, ...others] = await shop.read('saved_orders')
-    expect(others).toEqual([])
-    const { items } = await readBackendTicket(ticket!.id)
-    expect(items.map(({ quantity }) => quantity).sort()).toEqual([...lines].sort())
   },
 )
 

@@ -17,6 +17,7 @@ import { makeTicketCode, ticketNameOf } from '@/services/domain/ticket-service/t
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
+import { whenPageEnds } from '@/services/platform/page-end'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
 import { useLocationStore } from '@/store/useLocationStore'
@@ -140,6 +141,18 @@ function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, us
   void sendKdsTicketPush({ userId, locationId, ticketId, ticketName })
 }
 
+/** Once the device has the order, a page that ends leaves the next one a cart without it. */
+async function storeFrom(
+  cart: CartStore,
+  items: CartLine[],
+  ticket: TicketSaveInput,
+  store: typeof ticketService.storeTicket,
+): Promise<TicketAnswer | null> {
+  let forget = () => {}
+  const onKept = () => (forget = whenPageEnds(() => takePaidOff(cart, items)))
+  return store(ticket, onKept).finally(() => forget())
+}
+
 async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredTicket | null> {
   const sale = cart.getState()
   const { user } = useAuthStore.getState()
@@ -162,7 +175,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
   noteOwnRound(ticket.changeId)
   const movePushesBack = movePushesToTicket(sale.items, ticket.id)
   try {
-    await ticketService.storeTicket(ticket)
+    await storeFrom(cart, sale.items, ticket, ticketService.storeTicket)
   } catch (error) {
     console.error('Error saving ticket:', error)
     movePushesBack()
@@ -194,16 +207,15 @@ export async function isChangeProtected(
   latest?: TicketWithItems | null,
 ): Promise<boolean> {
   const { currentTicketBillPrintCount: known, originalTicketSnapshot, items } = cart.getState()
-  const isChangeOf = (lines: TicketLineSnapshot[] | TicketWithItems['items']) =>
-    ticketService.haveTicketItemsChanged(lines, items)
   const asks = (count: number) =>
     needsApproval(useTicketActionPolicyStore.getState().policy, 'add_items', count)
   // A shop that wants no PIN for this does not wait for the ticket to be read.
-  if (!asks(1) || !isChangeOf(originalTicketSnapshot) || hasApprovedAddItems(ticketId)) return false
+  const isChanged = ticketService.haveTicketItemsChanged(originalTicketSnapshot, items)
+  if (!asks(1) || !isChanged || hasApprovedAddItems(ticketId)) return false
   // This read also renews the copy on the device, which counts the bills below.
   const ticket = latest === undefined ? await findTicketInTime(ticketId) : latest
-  // A save whose answer was lost is no change any more. On a closed ticket no PIN is asked for: the save tells of that.
-  if (ticket && (ticket.status !== 'active' || !isChangeOf(ticket.items))) return false
+  // On a closed ticket no PIN is asked for: the save tells of that.
+  if (ticket && ticket.status !== 'active') return false
   const count = known || (await getLocalBillPrintCount(ticketId))
   if (count !== known) cart.setState({ currentTicketBillPrintCount: count })
   return asks(count)
@@ -255,9 +267,6 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
 
   let movePushesBack: (() => void) | undefined
   const { originalTicketFields, originalTicketSnapshot } = sale
-  const loaded = originalTicketSnapshot.length > 0 && {
-    loaded: { fields: originalTicketFields ?? {}, items: originalTicketSnapshot },
-  }
   try {
     let actionAuthorizationId = request.actionAuthorizationId ?? getPendingAddItemsAuthorization(id)
     if (!request.actionAuthorizationId && (await isChangeProtected(cart, id))) {
@@ -273,13 +282,13 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
       ticketCode,
       actionAuthorizationId,
       items: linesOf(sale, id),
-      ...loaded,
+      loaded: { fields: originalTicketFields ?? {}, items: originalTicketSnapshot },
       changeId: randomUUID(),
     }
     useLocalTicketPrintGuardStore.getState().addLocalTicketId(id)
     noteOwnRound(ticket.changeId)
     movePushesBack = movePushesToTicket(sale.items, id)
-    const answer = await ticketService.storeTicketUpdate(ticket)
+    const answer = await storeFrom(cart, sale.items, ticket, ticketService.storeTicketUpdate)
     if (answer?.moved_to) tellMerged(answer.moved_to)
     if (actionAuthorizationId) {
       consumeAddItemsAuthorization(id)

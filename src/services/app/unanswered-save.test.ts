@@ -5,8 +5,11 @@ import { anItem, aVariation } from '@test/catalog'
 import { until } from '@test/until'
 
 import { type CartStore, createCart } from '@/services/domain/cart/cart-store'
+import { leaveCart, takeLeftCart } from '@/services/domain/cart/left-cart'
+import { ticketService } from '@/services/domain/ticket-service'
 import { queryRecords } from '@/services/platform/database/records'
 import { alertQueue } from '@/services/platform/device/alert-queue'
+import { endPage, whenPageEnds } from '@/services/platform/page-end'
 import { ticketSyncService } from '@/services/sync/ticket-sync-service'
 import type { CatalogItem } from '@/types/catalog'
 
@@ -56,12 +59,13 @@ beforeEach(async () => {
 })
 afterEach(reconnect)
 
-/** The line dies with the save, before it has arrived or after. */
-function dieWithSave(hasArrived: boolean) {
+/** The line dies with the save, before it has arrived or after. Another request may have had an answer in between. */
+function dieWithSave(hasArrived: boolean, ask = async (): Promise<unknown> => undefined) {
   const send = globalThis.fetch
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
     if (!String(request[0]).includes('save_ticket_with_items')) return send(...request)
     if (hasArrived) await send(...request)
+    await ask()
     goOffline()
     throw new TypeError('Network request failed')
   })
@@ -126,3 +130,45 @@ test.each(arrivals)(
     expect(await countOf(burger)).toBe(2)
   },
 )
+
+test('what the register has heard of its own round through the feed is not counted twice', async () => {
+  const { id } = (await saveAsTicket(cart, table))!.ticket
+  await cart.getState().recallOrder(id)
+  cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 3)
+  dieWithSave(true, () => ticketService.fetchRemoteTicketsWithItems(shop.userId, { status: 'active' }))
+  await updateTicket(cart, table)
+  await cart.getState().recallOrder(id)
+  expect(cart.getState()).toMatchObject({ total: 3000, items: [{ quantity: 3 }] })
+})
+
+test.each(arrivals)(
+  "a browser's page that ends while a round is on its way leaves it on its table alone: it $arrival",
+  async ({ hasArrived }) => {
+    const { id } = (await saveAsTicket(cart, table))!.ticket
+    await cart.getState().recallOrder(id)
+    cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 3)
+    const stop = whenPageEnds(() => leaveCart(cart, shop.userId, shop.locationId))
+    dieWithSave(hasArrived, async () => endPage())
+    await updateTicket(cart, table)
+    stop()
+    cart = createCart()
+    takeLeftCart(cart, shop.userId, shop.locationId)
+    expect(cart.getState().items).toEqual([])
+    await reconnect()
+    expect(await countOf(burger)).toBe(3)
+  },
+)
+
+test('a refused order stays in the cart, and nothing of it on the device', async () => {
+  const send = globalThis.fetch
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    if (!String(request[0]).includes('save_ticket_with_items')) return send(...request)
+    return Response.json({ code: 'P0001', message: 'This table is closed' }, { status: 400 })
+  })
+  expect(await saveAsTicket(cart, table)).toBeNull()
+  expect(told()).toEqual(['Save Failed: This table is closed'])
+  expect(cart.getState().items).toMatchObject([{ quantity: 2 }])
+  expect(await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')).toEqual([])
+  await reconnect()
+  expect(await shop.read('saved_orders')).toEqual([])
+})

@@ -10,9 +10,10 @@ import { useCurrencyFormatter } from '@/hooks/useCurrencyFormatter'
 import { usePaymentModalLayout } from '@/hooks/layout/usePaymentModalLayout'
 import { usePOSCart } from '@/hooks/usePOSCart'
 import { usePreloadedUnits } from '@/hooks/queries/usePreloadedCatalog'
-import { grossAmountOf } from '@/services/domain/cart/cart-line'
+import { grossAmountOf, lineDiscountOf } from '@/services/domain/cart/cart-line'
 import type { POSCart } from '@/services/domain/cart/cart-store'
 import type { CartLine } from '@/types/cart'
+import { toCents } from '@/utils/money'
 import { capitalized } from '@/utils/names'
 
 import { EditCartModifiersModal } from '../pickers/EditCartModifiersModal'
@@ -142,7 +143,8 @@ function LineEditor({ item, onClose, ...update }: LineEditorProps) {
       <ItemDiscountModal
         visible={picker === 'discount'}
         currentItemDiscount={item.itemDiscount}
-        currentManualDiscount={item.manualDiscountAmount}
+        // A ticket that comes back tells the amount, and not which discount it was.
+        currentManualDiscount={item.itemDiscount?.id ? 0 : toCents(lineDiscountOf(item)) / 100}
         itemPrice={item.customPrice ?? item.price}
         itemQuantity={item.quantity}
         onSelectDiscount={(discount) => applyItemDiscount(id, discount)}

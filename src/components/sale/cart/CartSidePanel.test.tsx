@@ -108,6 +108,18 @@ test('a line shows its goods and what they come to before its discount', () => {
   expect(screen.getByRole('button', { name: 'Charge $32.40' })).toBeVisible()
 })
 
+test('the discount of a dish that comes back with its ticket is shown and can be taken off', () => {
+  const { change, sale } = openCart()
+  change(({ prepareTicketForPayment, items: [line] }) => {
+    void prepareTicketForPayment({ id: 'T', items: [{ ...line!, totalPrice: 30 }] })
+  })
+  press(/^soup/)
+  fireEvent.press(screen.getAllByRole('button', { name: 'Edit' }).at(-1)!)
+  expect(screen.getByText('CURRENT: $6.00')).toBeVisible()
+  press('REMOVE')
+  expect(sale().items).toMatchObject([{ totalPrice: 36 }])
+})
+
 test('what was typed for a line is what the cart charges', () => {
   const { sale } = openCart()
   press(/^soup/)

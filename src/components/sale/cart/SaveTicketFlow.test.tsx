@@ -17,7 +17,6 @@ import { supabase } from '@/services/platform/supabase'
 import { ThermalPrinterService } from '@/services/domain/printing'
 import * as tableService from '@/services/domain/table-service/tables'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
-import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
@@ -265,18 +264,31 @@ describe('a ticket whose payment sheet was closed is still in the cart', () => {
   })
 })
 
-test("what is rung up after all was taken off a ticket may be the next customer's", async () => {
-  const { cart, order, holdTicket } = await openCart()
-  await holdTicket({ total_amount: 300 })
-  act(() => void cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 0))
-  order()
-  await press(/^Charge/)
-  expect(await answerAlert('Next customer')).toMatchObject({
-    message: expect.stringContaining('All was taken off "Bar 2", which is still in the cart.'),
+describe('a dish that is rung up once all was taken off a ticket', () => {
+  async function exchange() {
+    const { cart, order, holdTicket } = await openCart()
+    const { id } = await holdTicket({ ticket_name: 'Window', total_amount: 300 })
+    act(() => void cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 0))
+    order()
+    return { cart, readLines: () => shop.read('saved_order_items', { saved_order_id: id }) }
+  }
+
+  test('is on the ticket in its place when it is saved', async () => {
+    const { readLines } = await exchange()
+    await press('Send')
+    await press('Update')
+    await screen.findByText(/^Ticket "Window" has been updated successfully/)
+    expect(await readLines()).toMatchObject([{ total_price: 1250.5 }])
   })
-  await screen.findByText('Split amount')
-  expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
-  expect(await shop.read('saved_orders')).toMatchObject([{ status: 'active', total_amount: 300 }])
+
+  test('is a sale of its own when it is charged, and the ticket stays open', async () => {
+    const { cart, readLines } = await exchange()
+    await press(/^Charge .*1,250/)
+    await screen.findByText('Split amount')
+    expect([alerts(), toasts().at(-1)]).toEqual([[], '"Window" stays open as it was.'])
+    expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
+    expect(await readLines()).toMatchObject([{ total_price: 300 }])
+  })
 })
 
 test('tables that come late are announced and find their place kept', async () => {
@@ -497,48 +509,66 @@ test.each(['active', 'completed'])(
   },
 )
 
-test('a round that another register has added is not left out of the charge unnoticed', async () => {
-  const { holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const { addRound } = await holdTicket()
-  await addRound()
+describe('a ticket that another register has changed since the cart took it up', () => {
+  async function holdChanged() {
+    const opened = await openCart()
+    await act(async () => void (await workAs('cashier')))
+    const ticket = await opened.holdTicket({ ticket_name: 'Window', total_amount: 300 })
+    return { ...opened, ...ticket, edit: (table: string) => shop.client.from(table as 'saved_orders') }
+  }
+  type Held = Awaited<ReturnType<typeof holdChanged>>
 
-  await press(/^Charge/)
-  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
-  await screen.findByText('Bar 2 (2)')
-  await press(/^Charge .*600/)
-  await screen.findByText('Split amount')
-})
+  test.each([
+    {
+      what: 'a round',
+      change: ({ addRound }: Held) => addRound(),
+      told: '1 × Unknown Item more. Now due: TZS\u00a0600.00.',
+    },
+    {
+      what: 'another dish in place of one',
+      async change({ edit, here, lineId }: Held) {
+        const item_id = await shop.add('pos_items', { ...here, name: 'Lager' })
+        await edit('saved_order_items')
+          .update({ item_id } as object)
+          .eq('id', lineId)
+          .throwOnError()
+      },
+      told: '1 × Lager more, 1 × Unknown Item less. Now due: TZS\u00a0300.00.',
+    },
+    {
+      what: 'a discount',
+      change: ({ edit, id }: Held) =>
+        edit('saved_orders').update({ discount_amount: 100, total_amount: 200 }).eq('id', id).throwOnError(),
+      told: 'a discount of TZS\u00a0100.00. Now due: TZS\u00a0200.00.',
+    },
+  ])('is charged as it is now, and nobody is asked: $what', async ({ change, told }) => {
+    const held = await holdChanged()
+    await change(held)
+    await press(/^Charge .*300/)
+    await screen.findByText('Split amount')
+    expect([alerts(), toasts()]).toEqual([[], [`Another register has changed "Window": ${told}`]])
+  })
 
-test('over a slow line, a ticket is not charged without the round that the list has shown already', async () => {
-  const { holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const { addRound } = await holdTicket()
-  await addRound()
-  await ticketService.fetchRemoteTicketsWithItems(shop.userId)
-
-  const { release } = holdAnswers('tickets_with_team_info')
-  await press(/^Charge/)
-  await waitFor(() => expect(alerts()).toMatchObject([{ title: 'Ticket changed' }]), { timeout: 5000 })
-  release()
-})
-
-test('what is rung up while a ticket is loaded again stays', async () => {
-  const { cart, order, holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const { addRound } = await holdTicket()
-  await addRound()
-  await press(/^Charge/)
-  await waitFor(() => expect(alerts()).toHaveLength(1))
-  const { whenAsked, release } = holdAnswers('tickets_with_team_info')
-  const loading = jest.spyOn(cart.getState(), 'recallOrder')
-  await answerAlert('Reload')
-  await act(whenAsked)
-  act(() => cart.getState().clearCart())
-  order()
-  release()
-  expect(await act(() => loading.mock.results[0]!.value)).toBe(false)
-  expect(cart.getState()).toMatchObject({ currentTicketId: null, items: [{ name: 'Pilau' }] })
+  test('and here too, is charged as the cashier says, who reads what has changed and what is due', async () => {
+    const { order, addRound, edit, id } = await holdChanged()
+    order()
+    await addRound()
+    await edit('saved_orders').update({ total_amount: 600 }).eq('id', id).throwOnError()
+    // Over a slow line, the list has shown it already.
+    await ticketService.fetchRemoteTicketsWithItems(shop.userId)
+    const { release } = holdAnswers('tickets_with_team_info')
+    await press(/^Charge/)
+    await waitFor(() => expect(alerts()).toHaveLength(1), { timeout: 5000 })
+    release()
+    expect(await answerAlert('Reload')).toEqual({
+      title: 'Ticket changed',
+      message:
+        'Another register has changed "Window": 1 × Unknown Item more. It comes to TZS\u00a0600.00 there, and to TZS\u00a01,550.50 here. Reload it to charge what it is there? Changes made here are lost by that. Then ring up again: 1 × Pilau.',
+    })
+    await screen.findByText('Window (2)')
+    await press(/^Charge .*600/)
+    await screen.findByText('Split amount')
+  })
 })
 
 test.each([
@@ -562,48 +592,3 @@ test.each([
     expect(screen.queryAllByText('Split amount').length).toBe(0)
   },
 )
-
-test('nor is a line charged that another register has moved to another ticket', async () => {
-  const { cart, holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const { id, addRound } = await holdTicket()
-  const moved = await addRound()
-  await act(() => cart.getState().recallOrder(id))
-  await shop.client.from('saved_order_items').delete().eq('id', moved).throwOnError()
-
-  await press(/^Charge/)
-  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
-  await screen.findByText('Bar 2 (1)')
-})
-
-test('nor is a line that another register has swapped for one of the same price', async () => {
-  const { cart, here, holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const [lager, light] = [
-    await shop.add('pos_items', { ...here, name: 'Lager' }),
-    await shop.add('pos_items', { ...here, name: 'Light lager' }),
-  ]
-  const { lineId } = await holdTicket({}, { item_id: lager })
-  // Begun and left before anybody paid.
-  act(() => useSplitPaymentStore.getState().startEqual(300, 2, { cartItems: cart.getState().items }))
-  await shop.client.from('saved_order_items').update({ item_id: light }).eq('id', lineId).throwOnError()
-
-  await press(/^Charge/)
-  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
-  await screen.findByText(/^Light lager/)
-  await press(/^Charge/)
-  await screen.findByText('Split amount')
-})
-
-test('nor is a discount forgotten that another register has given', async () => {
-  const { holdTicket } = await openCart()
-  await act(async () => void (await workAs('cashier')))
-  const { id } = await holdTicket()
-  const given = { discount_amount: 100, total_amount: 200 }
-  await shop.client.from('saved_orders').update(given).eq('id', id).throwOnError()
-
-  await press(/^Charge/)
-  expect(await answerAlert('Reload')).toMatchObject({ title: 'Ticket changed' })
-  await press(/^Charge .*200\.00/)
-  await screen.findByText('Split amount')
-})

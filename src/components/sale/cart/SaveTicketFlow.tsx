@@ -42,11 +42,10 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
     const place = tableId ?? name
     if (place === settled.current) return true
     if (!(await settleWhoseOrder(cart, request))) return false
-    const { currentTicketId, originalTicketFields, getNewTicketId } = cart.getState()
+    const { currentTicketId, originalTicketFields } = cart.getState()
     if (currentTicketId !== held.currentTicketId) setHeld(cart.getState())
-    // A try whose answer was lost may have put this very ticket there.
-    const isShared = tableId && tableId !== originalTicketFields?.table_id
-    if (isShared && !(await mayShareTable(tableId, currentTicketId ?? getNewTicketId()))) return false
+    const isNewThere = tableId && tableId !== originalTicketFields?.table_id
+    if (isNewThere && !(await mayShareTable(tableId, currentTicketId))) return false
     settled.current = place
     return true
   }
@@ -54,7 +53,7 @@ export function SaveTicketFlow({ onClose, onSaved, onToast }: SaveTicketFlowProp
   async function finishSaveTicket(request: TicketRequest) {
     if (!(await mayGoThere(request))) return
     if (await store(request)) return onSaved()
-    // Without an answer it may have taken its table: to its waiter that is not busy.
+    // What was added to a ticket that others have closed may be a new order by now.
     setHeld(cart.getState())
   }
 

@@ -3,7 +3,7 @@ import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { listTicketsAtTable } from '@/services/domain/table-service/tables'
 
 /** Another register may have taken the table while the dialog was open. True when the ticket may go there. */
-export async function mayShareTable(tableId: string, ticketId: string): Promise<boolean> {
+export async function mayShareTable(tableId: string, ticketId: string | null): Promise<boolean> {
   const sitting = await listTicketsAtTable(tableId).catch((error) => {
     console.warn('The tickets of the table could not be read:', error)
     return []

@@ -9,9 +9,11 @@ import { authorizeAddItems, isChangeProtected } from '@/services/app/cart-ticket
 import { addedLinesOf, offerNewOrder } from '@/services/app/closed-ticket'
 import { findTicketInTime } from '@/services/app/latest-ticket'
 import { consumeAddItemsAuthorization, markTicketActionResult } from '@/services/app/ticket-action-guard'
+import { showToast } from '@/services/domain/app-functions'
 import { paymentContextOf } from '@/services/domain/cart/payment-context'
 import { lineTotalOf } from '@/services/domain/ticket-service/records'
 import { showAlert } from '@/services/platform/device/alert'
+import { formatMoney } from '@/store/format-currency'
 import { useLocationStore } from '@/store/useLocationStore'
 import type { CartLine, PaymentContext } from '@/types/cart'
 import type { TicketLineInput, TicketWithItems } from '@/types/ticket'
@@ -20,20 +22,10 @@ import { toCents } from '@/utils/money'
 import { beginPayment, findSplitFor } from '../begin-payment'
 import { findClosureNotice, isOtherSale, mayChargeWhole, refuseIfClosed } from '../chargeable-ticket'
 import { whenTapsAreIn } from '../late-taps'
+import { describeChangeElsewhere } from './changed-elsewhere'
 import { listOf, settleNextCustomer } from './whose-order'
 
 const toSale = ({ items, total: amount }: POSCart) => ({ id: findSaleId(items), items, amount })
-
-/**
- * Whether another register has changed the ticket: the sale would leave a new round unpaid, charge lines that are on
- * another ticket by now, or forget a discount.
- */
-function hasUnseenChange(ticket: TicketWithItems, cart: POSCart): boolean {
-  const { originalTicketSnapshot, originalTicketFields } = cart
-  const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
-  const held = { items: cart.items, discount_amount: cart.discountAmount }
-  return isOtherSale(loaded, ticket) && isOtherSale(held, ticket)
-}
 
 /**
  * More than on the bill may be charged at once: the guests see it. Where lines were taken off or made cheaper, somebody
@@ -78,18 +70,32 @@ export function useCharge(collect: (payment: PaymentContext) => void) {
     if (!isStillDue()) return
     if (isAsked) return setAskedFor(id)
     if (ticket && !(await mayChargeWhole(ticket))) return
-    if (!ticket || !hasUnseenChange(ticket, cart.getState())) return charge()
-    const { items } = cart.getState()
+    return ticket ? chargeAsItIs(ticket, isStillDue) : charge()
+  }
+
+  /** Or the sale would leave a new round unpaid, charge lines that are on another ticket by now, or forget a discount. */
+  async function chargeAsItIs(ticket: TicketWithItems, isStillDue: () => boolean) {
+    const { items, discountAmount, originalTicketSnapshot, originalTicketFields, total } = cart.getState()
+    const loaded = { items: originalTicketSnapshot, discount_amount: originalTicketFields?.discount_amount }
+    const held = { items, discount_amount: discountAmount }
+    if (!isOtherSale(loaded, ticket) || !isOtherSale(held, ticket)) return charge()
+    const change = describeChangeElsewhere(ticket, cart.getState())
     const isLeftAlone = () => isStillDue() && cart.getState().items === items
+    const reload = () => cart.getState().recallOrder(ticket.id, isLeftAlone, ticket)
+    if (!isOtherSale(loaded, held)) {
+      if (!(await reload())) return
+      showToast(`${change} Now due: ${formatMoney(cart.getState().total)}.`)
+      return charge()
+    }
     const added = addedLinesOf(items)
     const lost = added.length > 0 ? ` Then ring up again: ${listOf(added)}.` : ''
     showAlert(
       'Ticket changed',
-      `This ticket has been changed since it was opened here. Reload it to charge what it holds now. Changes made here are lost by that.${lost}`,
+      `${change} It comes to ${formatMoney(ticket.total_amount)} there, and to ${formatMoney(total)} here. Reload it to charge what it is there? Changes made here are lost by that.${lost}`,
       [
         { text: 'Cancel', style: 'cancel' },
         { text: 'Charge anyway', style: 'destructive', onPress: () => isStillDue() && charge() },
-        { text: 'Reload', onPress: () => void cart.getState().recallOrder(id, isLeftAlone) },
+        { text: 'Reload', onPress: () => void reload() },
       ],
     )
   }

@@ -2,6 +2,7 @@ import { addedLinesOf, beginOtherOrder } from '@/services/app/closed-ticket'
 import type { TicketRequest } from '@/services/app/cart-tickets'
 import { findSaleId } from '@/services/app/checkout/pushes/sale-id'
 import { findSplitOfSale } from '@/services/app/checkout/split-of-sale'
+import { showToast } from '@/services/domain/app-functions'
 import { linesBeyond } from '@/services/domain/cart/cart-line'
 import type { CartStore, POSCart } from '@/services/domain/cart/cart-store'
 import { showAlert } from '@/services/platform/device/alert'
@@ -47,30 +48,36 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
   )
 }
 
-/** "No sale" is shown for it: nobody sees that the next order is rung up on it. */
-const isEmptied = ({ items, originalTicketSnapshot }: POSCart): boolean =>
-  originalTicketSnapshot.length > 0 && !items.some(({ ticketLine }) => ticketLine)
+/**
+ * "No sale" stood there once all of the ticket was taken off, and the next order was rung up on it. Saved, that takes the
+ * place of what was taken off. Charged, it pays for nothing of the ticket, which stays as it was.
+ */
+function letEmptiedTicketGo(cart: CartStore): void {
+  const { items, originalTicketSnapshot, currentTicketName } = cart.getState()
+  if (originalTicketSnapshot.length === 0 || items.some((line) => line.ticketLine || line.takenOff)) return
+  beginOtherOrder(cart)
+  showToast(`${currentTicketName ? `"${currentTicketName}"` : 'The ticket'} stays open as it was.`)
+}
 
 /**
- * A sale that is paid in part and a ticket whose guests were asked to pay stay in the cart when their sheet is closed, as
- * does a ticket whose lines were all taken off, and the next customer's order is rung up on them. That one is then charged
- * alone, and the other waits. Answers what `charge` does where there is nothing to ask.
+ * A sale that is paid in part and a ticket whose guests were asked to pay stay in the cart when their sheet is closed, and
+ * the next customer's order is rung up on them. That one is then charged alone, and the other waits. Answers what `charge`
+ * does where there is nothing to ask.
  */
 export function settleNextCustomer(cart: CartStore, charge: () => unknown): unknown {
+  letEmptiedTicketGo(cart)
   const sale = cart.getState()
   const { items, currentTicketName, originalTicketFields, selectedCustomer, startOverWith } = sale
   const split = findSplitOfSale(findSaleId(items))
   const partPaid = split?.results.length ? split : null
-  const isLeft = sale.currentTicketId !== null && (sale.wasAskedToPay || isEmptied(sale))
+  const isLeft = sale.currentTicketId !== null && sale.wasAskedToPay
   const addedToTicket = () => (isLeft ? addedLinesOf(items) : [])
   const added = partPaid ? linesBeyond(items, partPaid.ctx?.cartItems ?? []) : addedToTicket()
   if (added.length === 0) return charge()
   const name = currentTicketName ? `"${currentTicketName}"` : 'an earlier sale'
   const happened = partPaid
     ? `${formatMoney(paidAmountOf(partPaid))} has been taken for ${name}, which is not finished.`
-    : sale.wasAskedToPay
-      ? `Payment was asked for ${name}, which is still in the cart.`
-      : `All was taken off ${name}, which is still in the cart.`
+    : `Payment was asked for ${name}, which is still in the cart.`
   const customerId = partPaid ? partPaid.ctx?.customerId : originalTicketFields?.customer_id
 
   showAlert(

@@ -69,14 +69,16 @@ async function holdOpenTickets<Other>(useOther: () => Other = () => undefined as
   }
 }
 
-/** Requests of this kind reach the backend, but their answers wait. */
-function holdAnswers(path: string) {
+/** Requests of this kind reach the backend, but their answers wait; or they are refused, as late. */
+function holdAnswers(path: string, isRefused = false) {
   const send = globalThis.fetch
   const held = { count: 0, release: () => {} }
   const released = new Promise<void>((resolve) => (held.release = resolve))
   jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
-    const answer = await send(url, init)
-    if (String(url).includes(path)) await (held.count++, released)
+    const isHeld = String(url).includes(path)
+    const refusal = isHeld && isRefused && { code: 'P0001', message: 'Not now' }
+    const answer = refusal ? Response.json(refusal, { status: 400 }) : await send(url, init)
+    if (isHeld) await (held.count++, released)
     return answer
   })
   return held
@@ -183,15 +185,14 @@ describe('live lists', () => {
 })
 
 describe('changes', () => {
-  test('a void shows at once, and is taken back when it fails', async () => {
+  test('a void shows at once, and is taken back when it is refused', async () => {
     const { id } = await openTicket()
     const { list, other } = await holdOpenTickets(() => ({
       write: useUpdateTicketStatus(),
       detail: useTicket(id).data,
     }))
     const voiding = { ticketId: id, status: 'void', voidReasonCode: 'mistake' } as const
-    await failTimes(ATTEMPTS, 'POST', 'rpc/close_ticket')
-    const writes = holdAnswers('rpc/close_ticket')
+    const writes = holdAnswers('rpc/close_ticket', true)
     act(() => other().write.mutate(voiding))
     await waitFor(() => expect(list()).toEqual([]))
     expect(other().detail).toMatchObject({ status: 'void', void_reason_code: 'mistake' })
@@ -203,6 +204,7 @@ describe('changes', () => {
       { title: 'Error', message: 'Failed to update ticket status. Please try again.' },
     ])
 
+    jest.restoreAllMocks()
     await act(() => other().write.mutateAsync(voiding))
     expect(await readBackendTicket(id)).toMatchObject({ status: 'voided', void_reason_code: 'mistake' })
   })
@@ -251,7 +253,7 @@ describe('changes', () => {
     expect(alerts()).toEqual([{ title: 'Merge Failed', message: 'Only active tickets can be merged' }])
   })
 
-  test('a split whose answer was lost is made once, also when asked for again; after a success it is a new one', async () => {
+  test('a split whose answer was lost is made once, and the next one is another', async () => {
     const id = randomUUID()
     const ticket = await openTicket({
       totalAmount: 5000,
@@ -261,12 +263,9 @@ describe('changes', () => {
     const splitOne = () => split().mutateAsync({ ticketId: ticket.id, moves: [{ id, quantity: 1 }] })
     const totals = () => list()?.map(({ total_amount }) => total_amount)
 
-    // The two repeats find it made, but cannot read its two tickets.
-    await failTimes(4, 'GET', 'saved_orders')
     loseNextAnswer()
-    await failureOf(splitOne)
-    expect(alerts()).toMatchObject([{ title: 'Split Failed' }])
     await act(splitOne)
+    expect(alerts()).toEqual([])
     expect((await readBackendTicket(ticket.id)).total_amount).toBe(4000)
 
     jest.restoreAllMocks()

@@ -69,10 +69,7 @@ interface CartActions {
   startOverWith: (lines: CartLine[]) => void
   getTaxRules: () => TaxRules
   setTaxRules: (taxRules: TaxRules) => void
-  /**
-   * The same at every try to save this sale as a ticket: a try whose answer was lost may have made it. The next sale has
-   * another.
-   */
+  /** Of the ticket that this sale may become. The next sale has another. */
   getNewTicketId: () => string
   getSaleInProgress: () => SaleInProgress
   /** In place of what the cart holds. */

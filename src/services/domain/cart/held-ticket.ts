@@ -34,9 +34,9 @@ export interface TicketToHold {
 export interface TicketActions {
   /**
    * Loads a ticket to be changed or charged. False when it is refused, and the cashier knows why by then; also when the
-   * cart may not take it any more once it has come.
+   * cart may not take it any more once it has come. `latest` is the ticket as it was read just now.
    */
-  recallOrder: (ticketId: string, mayTake?: () => boolean) => Promise<boolean>
+  recallOrder: (ticketId: string, mayTake?: () => boolean, latest?: TicketWithItems) => Promise<boolean>
   /** The cart holds the ticket at once. Answers the lines to hand to the payment: with their taxes and their ticket. */
   prepareTicketForPayment: (ticket: TicketToHold) => Promise<CartLine[]>
   hideCurrentTicketFromOpenList: () => Promise<void>
@@ -118,8 +118,8 @@ async function findTicketToWorkOn(id: string): Promise<TicketWithItems | null> {
 }
 
 /** Answers the sale, or why there is none. */
-async function loadTicket(id: string): Promise<TicketSale | string> {
-  const ticket = await findTicketToWorkOn(id)
+async function loadTicket(id: string, latest?: TicketWithItems): Promise<TicketSale | string> {
+  const ticket = latest ?? (await findTicketToWorkOn(id))
   if (!ticket) return 'Saved order not found.'
   const { status, customer_id } = ticket
   if (isClosedStatus(status)) throw closedTicketError(status, 'active')
@@ -142,10 +142,10 @@ async function loadTicket(id: string): Promise<TicketSale | string> {
 }
 
 export const createTicketActions = ({ get, replace }: Cart): TicketActions => ({
-  async recallOrder(ticketId, mayTake = () => true) {
+  async recallOrder(ticketId, mayTake = () => true, latest) {
     if (!useAuthStore.getState().user) return false
     try {
-      const sale = await loadTicket(ticketId)
+      const sale = await loadTicket(ticketId, latest)
       if (!mayTake()) return false
       if (typeof sale === 'string') {
         showAlert('Error', sale)

@@ -130,7 +130,7 @@ export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
       },
   )
 
-/** The same at every try: a line that was stored without an answer is known by it. */
+/** The same each time: a phone that was asked to pay for the line finds it on its ticket. */
 export const ticketLineIdOf = (ticketId: string, { id, entryId, ticketLine }: CartLine): string =>
   ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
 

@@ -64,6 +64,9 @@ export const logTicketChange = <Type extends TicketChangeType>(
     },
   ])
 
+/** Changes that somebody waits for. The push leaves them to whoever sends them, who is told why one is refused. */
+export const changesBeingSent = new Set<string>()
+
 /** Whether the backend has yet to hear of something that was done to the ticket here. */
 export const hasWaitingChange = async (tx: SqliteConnection, ticketId: string): Promise<boolean> =>
   (await tx.first(

@@ -1,5 +1,6 @@
 import { updateRow } from '@/services/platform/database/rows'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
@@ -20,6 +21,7 @@ import { outbox } from './local-tables'
 import { toLineRecord } from './line-records'
 import { cacheBundles, noteAccepted, patchCachedTicket } from './read-cache'
 import { closedTicketError, isClosedStatus } from './records'
+import { sendKept } from './send-kept'
 
 // Where a small change of a ticket goes: to the backend, unless that is out of reach or has yet to hear of others
 
@@ -28,10 +30,15 @@ type Changes = Partial<TicketRecord>
 const isClosing = ({ status }: Changes) => isClosedStatus(status)
 
 /** What is closed is what this register knows: a round that another one adds meanwhile stays open. */
-async function keepClosing(tx: SqliteConnection, { ticket, items }: TicketBundle, changes: Changes) {
+async function keepClosing(
+  tx: SqliteConnection,
+  { ticket, items }: TicketBundle,
+  changes: Changes,
+  changeId?: string,
+) {
   await writeCopy(tx, { ticket: { ...ticket, ...changes }, items })
   const change = { ticket: { ...changes, id: ticket.id }, loaded: items, items }
-  await logTicketChange(tx, 'close', [ticket.id], change, changes.updated_at ?? ticket.updated_at)
+  await logTicketChange(tx, 'close', [ticket.id], change, changes.updated_at ?? ticket.updated_at, changeId)
 }
 
 /** False, with nothing written, when the change is for the backend. */
@@ -74,6 +81,16 @@ async function closeOnBackend(id: string, changes: Changes): Promise<void> {
   })
 }
 
+/** Without an answer, a ticket that this device knows is closed here, and the backend hears of it later. */
+async function closeKept(id: string, changes: Changes): Promise<void> {
+  const known = await writeTransaction((tx) => findKnownBundle(tx, id))
+  const send = () => closeOnBackend(id, changes)
+  if (!known) return send()
+  const changeId = randomUUID()
+  const keep = () => writeTransaction((tx) => keepClosing(tx, known, changes, changeId))
+  await sendKept({ changeId, ticketIds: [id], keep, send })
+}
+
 export async function changeOnBackend(id: string, changes: Changes): Promise<void> {
   if (isClosing(changes)) return closeOnBackend(id, changes)
   const update = supabase.from('saved_orders').update(changes).eq('id', id)
@@ -107,6 +124,6 @@ export async function changeTicket(id: string, changes: Changes): Promise<'devic
     if (isClosing(changes)) return keepClosing(tx, known, changes)
     return keepChange(tx, known, { ...known, ticket: { ...known.ticket, ...changes } })
   })
-  if (!isKept) await changeOnBackend(id, changes)
+  if (!isKept) await (isClosing(changes) ? closeKept : changeOnBackend)(id, changes)
   return isKept ? 'device' : 'backend'
 }

@@ -5,7 +5,7 @@ import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { appEvents } from '@/services/platform/events'
 import type { TicketBundle, TicketLineRow, TicketListFilter, TicketRecord } from '@/types/ticket'
 
-import { changedFieldsOf, logTicketChange, type TicketChanges } from './change-log'
+import { changedFieldsOf, hasWaitingChange, logTicketChange, type TicketChanges } from './change-log'
 import { buildWhere, deleteTickets, inList, outbox, readLines, readOr } from './local-tables'
 import { findCachedBundle } from './read-cache'
 import { lineNamesOf, serializeModifiers } from './records'
@@ -73,6 +73,12 @@ export async function keepChange(
   const lines = { loaded: before?.items ?? [], items: after.items }
   const time = after.ticket.updated_at
   await logTicketChange(tx, 'save', [ticket.id], { ticket, ...lines, ...change }, time, id)
+}
+
+/** The backend has answered. A copy stays only for what else it has yet to hear of the ticket. */
+export async function endChange(tx: SqliteConnection, changeId: string, ticketIds: readonly string[]) {
+  await tx.run('DELETE FROM pending_ticket_structure_ops WHERE id = ?', [changeId])
+  for (const id of ticketIds) if (!(await hasWaitingChange(tx, id))) await deleteTickets(tx, outbox, [id])
 }
 
 /** The ticket's pending copy, made from the read cache when there is none yet. */

@@ -1,8 +1,7 @@
-import { noAnswer } from '@/services/platform/backend-fetch'
 import { writeTransaction } from '@/services/platform/database/transaction'
+import { randomUUID } from '@/services/platform/device/random'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { mayBeOnline } from '@/services/platform/online'
-import { isRefusal } from '@/services/platform/push-pending'
 import { supabase } from '@/services/platform/supabase'
 import { useTicketActionPolicyStore } from '@/store/useTicketActionPolicyStore'
 import type { Json } from '@/types/database'
@@ -14,7 +13,6 @@ import type {
   TicketSaveInput,
 } from '@/types/ticket'
 import { toCents } from '@/utils/money'
-import { withTimeLimit } from '@/utils/time'
 
 import { changedFieldsOf, logTicketChange } from './change-log'
 import {
@@ -41,6 +39,7 @@ import {
   toLineRows,
   toStoredStatus,
 } from './records'
+import { sendKept } from './send-kept'
 
 // On the backend
 
@@ -71,44 +70,44 @@ const toChangedPayload = (input: TicketSaveInput, payload: ReturnType<typeof bui
   }
 }
 
-/**
- * A waiter stands by, and with the look at the table before it nobody waits longer than 8 seconds. An answer that comes
- * later is not heard: by then the device may keep a newer change.
- */
-const SAVE_PATIENCE_MS = 7000
-
-/**
- * Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. When
- * the ticket was merged away meanwhile, `moved_to` is the one that has the lines.
- */
-export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAnswer> {
+async function requestSave(input: TicketSaveInput): Promise<TicketAnswer> {
   const payload = buildTicketPayload(input)
   const toLines = (lines: readonly TicketLineInput[]) =>
     buildTicketItemPayloads(input.id, lines, input.locationId, payload.updated_at)
   const { loaded, changeId } = input
   // Whoever does not say what was loaded has worked on what this device knows.
-  const known = loaded ? [] : ((await writeTransaction((tx) => findKnownBundle(tx, input.id)))?.items ?? [])
-  const sent = withKnownIds(toLines(input.items), known)
-  const saving = supabase.rpc('save_ticket_with_items', {
+  const before = loaded
+    ? toLines(loaded.items)
+    : ((await writeTransaction((tx) => findKnownBundle(tx, input.id)))?.items ?? []).map((line) =>
+        toLineRecord(line, null),
+      )
+  const sent = withKnownIds(toLines(input.items), before as TicketLineRow[])
+  const { data, error } = await supabase.rpc('save_ticket_with_items', {
     p_ticket: loaded?.fields ? toChangedPayload(input, payload) : payload,
     p_items: sent as unknown as Json,
-    p_loaded: (loaded
-      ? toLines(loaded.items)
-      : known.map((line) => toLineRecord(line, null))) as unknown as Json,
+    p_loaded: before as unknown as Json,
     ...(changeId && { p_change_id: changeId }),
   })
-  const noAnswerYet = () => ({ data: null, error: noAnswer() })
-  const { data, error } = await withTimeLimit(saving, SAVE_PATIENCE_MS, noAnswerYet)
   if (error) {
     console.error('[TicketService] Online ticket save failed:', error)
     throw error
   }
   const saved = normalizeSavedTicketResult(data, input)
   const names = new Map(sent.map(({ id }, index) => [id, lineNamesOf(input.items[index])]))
-  const items = saved.items.map((line) => ({ ...line, ...names.get(line.id) }))
+  return { ...saved, items: saved.items.map((line) => ({ ...line, ...names.get(line.id) })) }
+}
+
+const bundlesOf = ({ moved_to, ...saved }: TicketAnswer) => (moved_to ? [saved, moved_to] : [saved])
+
+/**
+ * Makes the ticket or updates it, and is safe to repeat with the same id. A failure writes nothing on the device. When
+ * the ticket was merged away meanwhile, `moved_to` is the one that has the lines.
+ */
+export async function saveTicketOnline(input: TicketSaveInput): Promise<TicketAnswer> {
+  const saved = await requestSave(input)
   await noteAccepted(async (tx) => {
     await deleteTickets(tx, outbox, [input.id])
-    await cacheBundles(tx, [{ ticket: saved.ticket, items }, ...(saved.moved_to ? [saved.moved_to] : [])])
+    await cacheBundles(tx, bundlesOf(saved))
   })
   return saved
 }
@@ -170,16 +169,19 @@ function joinLines(input: TicketSaveInput, known: TicketBundle | null, time: str
   return { loaded, sent, items: changeLines(known.items, loaded, sent) }
 }
 
-async function keep(input: TicketSaveInput, isUpdate: boolean, mayBeStored = false): Promise<string> {
+/** With `isForBackend`, that decides whether the ticket may be changed, and is asked next. */
+async function keep(input: TicketSaveInput, isUpdate: boolean, isForBackend = false): Promise<void> {
   const given = buildTicketPayload({ ...input, updatedAt: input.updatedAt || nextWriteTime() })
   await writeTransaction(async (tx) => {
     const known = await findKnownBundle(tx, input.id)
     const refusal = await findRefusal(tx, input, known)
-    if (refusal && !mayBeStored) throw refusal
-    if (known && isUpdate && !refusal) assertMayChangeLines(input, known)
+    if (!isForBackend) {
+      if (refusal) throw refusal
+      if (known && isUpdate) assertMayChangeLines(input, known)
+    }
     const { loaded, sent, items } = joinLines(input, known, given.updated_at)
     const change = { id: input.changeId, loaded, items: sent }
-    // It may have been stored before the ticket was closed: only the backend can tell.
+    // Closed, for all that this device knows: there is nothing to show of it.
     if (refusal) {
       const ticket = input.loaded?.fields ? toChangedPayload(input, given) : given
       return logTicketChange(tx, 'save', [input.id], { ...change, ticket }, given.updated_at, change.id)
@@ -203,35 +205,48 @@ async function keep(input: TicketSaveInput, isUpdate: boolean, mayBeStored = fal
     }
     return keepChange(tx, known, { ticket, items }, { ...change, ...fields })
   })
-  requestTicketSync()
-  return input.id
 }
 
 const sumOf = (lines: readonly TicketLineRow[]) => lines.reduce((sum, line) => sum + line.total_price, 0)
 
+async function keepForPush(input: TicketSaveInput, isUpdate: boolean): Promise<string> {
+  await keep(input, isUpdate)
+  requestTicketSync()
+  return input.id
+}
+
 /** Throws when the device could not keep the ticket. */
-export const saveTicketLocalFirst = (input: TicketSaveInput): Promise<string> => keep(input, false)
+export const saveTicketLocalFirst = (input: TicketSaveInput) => keepForPush(input, false)
 
-export const updateTicketLocalFirst = (input: TicketSaveInput): Promise<string> => keep(input, true)
+export const updateTicketLocalFirst = (input: TicketSaveInput) => keepForPush(input, true)
 
-/**
- * On the backend, and without its answer on this device. That sends the same change later, and the backend makes each
- * once: nobody has to know whether the first try has arrived. Null when it was kept here.
- */
-async function store(input: TicketSaveInput, isForBackend: boolean, isUpdate: boolean) {
-  if (isForBackend)
-    try {
-      return await saveTicketOnline(input)
-    } catch (error) {
-      if (isRefusal(error)) throw error
-    }
-  await keep(input, isUpdate, isForBackend)
+// For the cart, wherever that is to be done. Null when the backend has yet to hear of it.
+
+function sendSave(given: TicketSaveInput, isUpdate: boolean, onKept?: () => void) {
+  const changeId = given.changeId ?? randomUUID()
+  const input = { ...given, changeId }
+  return sendKept({
+    changeId,
+    ticketIds: [input.id],
+    keep: () => keep(input, isUpdate, true).then(() => null),
+    send: () => requestSave(input),
+    bundlesOf,
+    onKept,
+  })
+}
+
+export async function storeTicket(input: TicketSaveInput, onKept?: () => void): Promise<TicketAnswer | null> {
+  if (await mayBeOnline()) return sendSave(input, false, onKept)
+  await saveTicketLocalFirst(input)
   return null
 }
 
-export const storeTicket = async (input: TicketSaveInput): Promise<TicketAnswer | null> =>
-  store(input, await mayBeOnline(), false)
-
 /** After a change that waits on this device, in its turn. */
-export const storeTicketUpdate = async (input: TicketSaveInput): Promise<TicketAnswer | null> =>
-  store(input, (await mayBeOnline()) && !(await hasPendingLocalTicket(input.id)), true)
+export async function storeTicketUpdate(
+  input: TicketSaveInput,
+  onKept?: () => void,
+): Promise<TicketAnswer | null> {
+  if ((await mayBeOnline()) && !(await hasPendingLocalTicket(input.id))) return sendSave(input, true, onKept)
+  await updateTicketLocalFirst(input)
+  return null
+}

@@ -72,6 +72,13 @@ test('a screen that has not heard of the payment does not void the ticket', asyn
   expect(await readBackendTicket(id)).toMatchObject({ status: 'completed' })
 })
 
+test('a void that gets no answer stands here, and waits for the push', async () => {
+  const { id } = await openTicket()
+  await failNext(shop.userId, 'POST', 'rpc/close_ticket', 'drop')
+  await ticketService.updateTicketStatus(id, 'void', reason)
+  expect([await listIds(), await ticketService.hasPendingLocalTicket(id)]).toEqual([[], true])
+})
+
 test('offline, a ticket or line that the device does not know cannot be changed', async () => {
   goOffline()
   const refusal = 'Ticket is not available offline'

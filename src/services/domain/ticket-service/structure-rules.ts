@@ -89,11 +89,15 @@ const partOf = (line: TicketLineRow, quantity: number): TicketLineRow => ({
 const isMeant = (line: TicketLineRow, move: TicketSplitMove) =>
   move.id ? line.id === move.id : lineIdentityKey(line) === lineIdentityKey(move)
 
+/** The parts have the same ids here and on the backend: either may have to find what the other knows. */
+export interface IdentifiedSplit extends SplitTicketInput {
+  moves: readonly (TicketSplitMove & { new_id: string })[]
+}
+
 export function splitBundle(
   { ticket, items }: TicketBundle,
-  { newTicketId, moves, newTicketName, createdBy }: SplitTicketInput,
+  { newTicketId, moves, newTicketName, createdBy }: IdentifiedSplit,
   now: string,
-  makeId: () => string,
 ): SplitTicketResult & Pick<TicketChanges['split'], 'moves'> {
   if (ticket.status !== 'active') throw new Error('Only active tickets can be split')
   const left = [...items]
@@ -105,8 +109,8 @@ export function splitBundle(
     if (!line) throw new Error('Split move references a missing ticket item')
     const rest = sum(line.quantity, -move.quantity)
     if (rest < 0) throw new Error('Cannot move more quantity than exists on the ticket')
-    const new_id = makeId()
-    done.push({ ...move, id: line.id, new_id, line: toLineRecord(line, ticket) })
+    const { new_id } = move
+    done.push({ ...move, id: line.id, line: toLineRecord(line, ticket) })
     // A line that moves whole keeps its id, by which other registers know it.
     const part = rest > 0 ? { id: new_id, origin_id: line.origin_id ?? line.id } : { id: line.id }
     moved.push({ ...partOf(line, move.quantity), ...part, is_new: false })

@@ -1,4 +1,4 @@
-import { changeElsewhere, loseNextAnswer, setUpTicketShop } from '@test/ticket-shop'
+import { changeElsewhere, loseNextAnswer, readBackendTicket, setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
@@ -105,6 +105,16 @@ describe.each([
     }
     expect(await list()).toMatchObject([{ items: [{ quantity: 1 }] }, { id, items: [{ quantity: 5 }] }])
   })
+})
+
+test('what was split off without an answer is the same line here and on the backend', async () => {
+  const { id: ticketId } = await openTicket()
+  const newTicketId = randomUUID()
+  loseNextAnswer()
+  const split = { ticketId, newTicketId, moves: [aLine({ quantity: 1 })] }
+  const { newTicket } = await ticketService.splitTicket(split)
+  expect(await ticketService.hasPendingLocalTicket(newTicketId)).toBe(true)
+  expect((await readBackendTicket(newTicketId)).items).toMatchObject([{ id: newTicket.items[0]!.id }])
 })
 
 test('a merge needs both tickets on this device, and keeps the count of their bills', async () => {

@@ -1,4 +1,8 @@
-import { hasWaitingChange, type TicketChanges } from '@/services/domain/ticket-service/change-log'
+import {
+  changesBeingSent,
+  hasWaitingChange,
+  type TicketChanges,
+} from '@/services/domain/ticket-service/change-log'
 import { findKnownBundle } from '@/services/domain/ticket-service/outbox'
 import { haveTicketItemsChanged } from '@/services/domain/ticket-service/line-keys'
 import { toLineRecord } from '@/services/domain/ticket-service/line-records'
@@ -205,7 +209,7 @@ export async function replayTicketChanges(): Promise<Replayed> {
   for (const op of ops) {
     const ids = parseJsonList(op.ticket_ids).map(String)
     const lock = () => ids.forEach((id) => locked.add(id))
-    if (ids.some((id) => locked.has(id))) {
+    if (changesBeingSent.has(op.id) || ids.some((id) => locked.has(id))) {
       lock()
       continue
     }
