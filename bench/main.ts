@@ -19,6 +19,8 @@ async function main() {
   await runWithBackend('history.ts')
   await runWithBackend('report-traffic.ts')
   await runWithBackend('item-import.ts')
+  await runWithBackend('web-orders.ts')
+  await runWithBackend('kitchen-orders.ts')
 }
 
 void main()

@@ -7,12 +7,11 @@ export interface OrderedDish {
   quantity: number
 }
 
-/** What the kitchen is asked to make. */
-export interface KitchenDish {
-  /** Its item, variation and options. */
-  kind: string
-  note: string
+/** So much of a ticket's line, as it is on a slip. */
+export interface SlipLine {
+  id: string
   quantity: number
+  note: string
 }
 
 /** A kitchen ticket that is not on paper yet, as far as is known. */
@@ -29,7 +28,7 @@ export interface PrintJob {
   /** How much of its dishes was on the ticket then, earlier rounds included. */
   ordered?: OrderedDish[]
   /** What it has that no slip before it had. */
-  dishes?: KitchenDish[]
+  lines?: SlipLine[]
   /** What is fewer by now. */
   fewer?: string[]
   /** Some or all of it may be on paper. */

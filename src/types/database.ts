@@ -956,6 +956,7 @@ export type Database = {
           created_at: string
           updated_at: string
           sold_at: string[]
+          changed_in: string | null
         }
         Insert: {
           id?: string
@@ -982,6 +983,7 @@ export type Database = {
           created_at?: string
           updated_at?: string
           sold_at?: string[]
+          changed_in?: string | null
         }
         Update: {
           id?: string
@@ -1008,6 +1010,7 @@ export type Database = {
           created_at?: string
           updated_at?: string
           sold_at?: string[]
+          changed_in?: string | null
         }
         Relationships: []
       }
@@ -3276,35 +3279,43 @@ export type Database = {
       ticket_rounds: {
         Row: {
           id: number
+          previous_id: number
           user_id: string
           change_id: string
           ticket_id: string
           location_id: string | null
           is_first: boolean
+          ticket: Json
           lines: Json
           created_at: string
         }
         Insert: {
           id?: never
+          previous_id: number
           user_id?: string
           change_id: string
           ticket_id: string
           location_id?: string | null
           is_first: boolean
+          ticket: Json
           lines: Json
           created_at?: string
         }
         Update: {
           id?: never
+          previous_id?: number
           user_id?: string
           change_id?: string
           ticket_id?: string
           location_id?: string | null
           is_first?: boolean
+          ticket?: Json
           lines?: Json
           created_at?: string
         }
-        Relationships: []
+        Relationships: [
+          {"foreignKeyName":"ticket_rounds_ticket_id_fkey","referencedRelation":"saved_orders","columns":["ticket_id"],"referencedColumns":["id"],"isOneToOne":false},
+        ]
       }
       user_notifications: {
         Row: {
@@ -3623,6 +3634,13 @@ export type Database = {
           p_voided_by?: string | null
           p_change_id?: string | null
           p_joined?: Json
+        }
+        Returns: Json
+      }
+      online_orders: {
+        Args: {
+          p_location_id?: string | null
+          p_since?: string | null
         }
         Returns: Json
       }

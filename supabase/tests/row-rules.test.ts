@@ -125,7 +125,15 @@ const rowsOf = (owner: string, paymentId: number, id: (name: string) => string) 
     ticket_assignments: { id: randomUUID(), user_id: owner, ticket_id: id('ticket') },
     ticket_links: { ticket_id: id('ticket'), linked_id: id('ticket'), user_id: owner },
     ticket_changes: { id: randomUUID(), user_id: owner },
-    ticket_rounds: { user_id: owner, change_id: randomUUID(), ticket_id: id('ticket'), is_first: true, lines: [] },
+    ticket_rounds: {
+      change_id: randomUUID(),
+      user_id: owner,
+      previous_id: 0,
+      ticket_id: id('ticket'),
+      is_first: true,
+      ticket: {},
+      lines: [],
+    },
     line_trails: { line_id: randomUUID(), next_id: randomUUID(), user_id: owner, is_apart: false },
     taken_off_lines: { ticket_id: id('ticket'), user_id: owner, line: {} },
     ticket_action_events: {

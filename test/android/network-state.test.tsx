@@ -1,20 +1,24 @@
 import NetInfo, { type NetInfoState } from '@react-native-community/netinfo'
 
-import { onNetworkChange } from '@/services/platform/device/network-state'
+import { getNetworkState, onNetworkChange } from '@/services/platform/device/network-state'
 
-test('a backend that refuses everything for another reason than before is told, though it stays out of reach', async () => {
-  const { reachabilityTest } = jest.mocked(NetInfo.configure).mock.lastCall![0]
-  const look = (status: number) => reachabilityTest!(new Response('', { status }))
-  const listener = jest.fn()
-  onNetworkChange(listener)
-  const [tellState] = jest.mocked(NetInfo.addEventListener).mock.lastCall!
-  const toldReason = () => listener.mock.lastCall![0].refusal
-
-  await look(402)
-  tellState({ isConnected: true, isInternetReachable: false } as NetInfoState)
-  expect(toldReason()).toMatch(/its bill is overdue/)
-  await look(401)
-  expect(toldReason()).toMatch(/no longer takes this app's key/)
-  await look(503)
-  expect(toldReason()).toBeUndefined()
+test('the device tells of its connection, and the backend of itself', async () => {
+  const answers = [402, 401].map((status) => new Response('', { status }))
+  jest.spyOn(globalThis, 'fetch').mockImplementation(async () => answers.shift() ?? new Response('{}'))
+  const reasons: (string | undefined)[] = []
+  const isBack = new Promise<void>((resolve) => {
+    onNetworkChange(({ isInternetReachable, refusal }) => {
+      if (refusal) reasons.push(refusal)
+      if (isInternetReachable) resolve()
+    })
+  })
+  const [tell] = jest.mocked(NetInfo.addEventListener).mock.lastCall!
+  tell({ isConnected: true } as NetInfoState)
+  await isBack
+  expect(reasons).toEqual([
+    expect.stringContaining('its bill is overdue'),
+    expect.stringContaining("no longer takes this app's key"),
+  ])
+  tell({ isConnected: false } as NetInfoState)
+  expect(await getNetworkState()).toEqual({ isConnected: false, isInternetReachable: false })
 })

@@ -1,7 +1,8 @@
 import type { SavedPrinter } from '@/services/domain/printing'
 
 /** No printer tells how wide its paper is. */
-export const PAPER_WIDTH_HINT = 'Is its paper 58 mm wide? Then put a 58 into the name, as in "Kitchen 58".'
+export const PAPER_WIDTH_HINT =
+  'Are lines broken too early or too late? Put the width of the paper into the name: "Kitchen 58" or "Kitchen 80".'
 
 export const addressOf = (printer: SavedPrinter): string =>
   printer.connectionType === 'Bluetooth' ? printer.bluetoothAddress : `${printer.ipAddress}:${printer.port}`

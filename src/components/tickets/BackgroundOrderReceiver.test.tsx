@@ -13,7 +13,7 @@ import { renderScreen } from '@test/render-screen'
 import { Label } from '@/components/ui/Label'
 import { useOnlineOrders } from '@/hooks/queries/useOnlineOrders'
 import { useTicketsByStatus } from '@/hooks/queries/useTickets'
-import { noteOwnRound } from '@/services/domain/printing/received-rounds'
+import { noteOwnRound } from '@/services/domain/printing/own-rounds'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { notificationState } from '@/services/platform/device/notifications.node'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -260,6 +260,32 @@ test('an online order becomes a printed sale by itself, also one that was placed
   await act(goOnline)
   await waitFor(() => expect(kitchen.jobs).toHaveLength(2))
   await waitFor(() => expect(announced()).toEqual(['Fatma: 2x Soda', 'Juma: 2x Soda']))
+})
+
+test('an online order that a phone without a printer has taken comes out of the till', async () => {
+  await open()
+  await screen.findByText('0 tickets, 0 orders')
+  const order = { ...ware, name: 'Burger', quantity: 2, unitPrice: 1000 }
+  const { id } = await placeOnlineOrder(shop.userId, ware, {
+    status: 'ACKNOWLEDGED',
+    customer_notes: 'Ring twice',
+    line_items: [order],
+  })
+  const p_ticket = { id, location_id: shop.locationId, ticket_source: 'online', status: 'completed' }
+  const p_payment = {
+    client_txn_id: id,
+    amount: 2000,
+    api_source: 'ONLINE_MENU',
+    payment_status: 'completed',
+  }
+  const p_lines = [
+    { ...ware, id: randomUUID(), item_id: ware.itemId, variation_id: ware.variationId, quantity: 2 },
+  ]
+  const sale = { p_payment, p_ticket: { ...p_ticket, is_unprinted: true }, p_lines }
+  await shop.client.rpc('save_online_sale', sale).throwOnError()
+  await waitFor(() =>
+    expect(kitchen.jobs).toEqual([expect.stringMatching(/ONLINE ORDER[^]*Fatma[^]*Ring twice[^]*Burger/)]),
+  )
 })
 
 test('the staff are told of an order that no printer took', async () => {

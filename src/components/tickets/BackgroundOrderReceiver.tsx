@@ -10,16 +10,12 @@ import { useTicketArrivalNotifications } from './receiver/useTicketArrivalNotifi
 export function BackgroundOrderReceiver() {
   const enabled = Boolean(useAuth().user?.id)
   const printsReceived = useTicketDisplaySettingsStore((state) => state.autoPrintReceivedTickets)
-  const { data: tickets, dataUpdatedAt: readAt } = useTicketsByStatus('active')
+  const { data: tickets } = useTicketsByStatus('active')
   const { data: onlineOrders } = useOnlineOrders()
 
   // In this order: the first reads the marker of a ticket that was made here, and the last removes it.
   useTicketArrivalNotifications({ tickets, onlineOrders, enabled })
   useAutoPrintOnlineOrders({ onlineOrders, enabled })
-  useReceivedTicketAutoPrint({
-    readAt,
-    enabled: enabled && printsReceived,
-    isSwitchedOn: printsReceived,
-  })
+  useReceivedTicketAutoPrint(printsReceived, enabled)
   return null
 }

@@ -238,8 +238,8 @@ describe('an online order', () => {
     const send = globalThis.fetch
     const reads: unknown[] = []
     jest.spyOn(globalThis, 'fetch').mockImplementation(async (url, request) => {
-      if (String(url).includes(`menu_order_inquiries?select=*&id=eq.${id}`) && reads.push(url) === 1)
-        await onlineOrderService.updateOnlineOrderStatus(id, 'CANCELLED')
+      const isRead = request?.method === 'GET' && String(url).includes(`&id=eq.${id}`)
+      if (isRead && reads.push(url) === 1) await onlineOrderService.updateOnlineOrderStatus(id, 'CANCELLED')
       return send(url, request)
     })
     await press('Convert To Ticket')

@@ -6,6 +6,7 @@ import { createOnlineOrderIntake, printConversion } from '@/services/app/online-
 import { showToast } from '@/services/domain/app-functions'
 import { OnlineOrderMovedOn, onlineOrderService, whenPlaced } from '@/services/domain/online-order-service'
 import { isClaimedHere } from '@/services/domain/online-order-service/claims'
+import { forgetOnlineOrders } from '@/services/domain/online-order-service/orders'
 import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { mayBeOnline } from '@/services/platform/online'
@@ -69,7 +70,10 @@ export function useOnlineOrders({ dateFrom = null, dateTo = null }: OnlineOrderF
     return followChanges({
       name: `pos-online-orders-${ownerId}-${locationId ?? 'all'}`,
       tables: [{ table: 'menu_order_inquiries', filter: `business_owner_id=eq.${ownerId}` }],
-      onBurst: () => queryClient.invalidateQueries({ queryKey: keys.list(locationId) }),
+      onBurst({ changes }) {
+        if (changes.some(({ eventType }) => eventType === 'DELETE')) forgetOnlineOrders()
+        return queryClient.invalidateQueries({ queryKey: keys.list(locationId) })
+      },
     })
   }, [ownerId, locationId])
 

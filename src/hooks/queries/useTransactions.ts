@@ -1,10 +1,4 @@
-import {
-  type InfiniteData,
-  type Query,
-  type QueryFilters,
-  useInfiniteQuery,
-  useQuery,
-} from '@tanstack/react-query'
+import { type InfiniteData, type Query, useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect } from 'react'
 
 import { useAuth } from '@/hooks/useAuth'
@@ -43,13 +37,6 @@ function useOnlyMemberId(): string | null {
   return useEffectiveSession()?.is_active && member ? member.id : null
 }
 
-/** A load under way may have missed the change. It is not cut short, but followed by another. */
-async function reread(some: QueryFilters) {
-  const again = () => queryClient.invalidateQueries(some, { cancelRefetch: false })
-  if (queryClient.isFetching(some) > 0) await again()
-  await again()
-}
-
 type History = InfiniteData<HistoryPage, number>
 type News = Parameters<typeof readChanges>[2]
 
@@ -74,7 +61,7 @@ async function renewList(query: Query, news: News) {
   const data = query.state.data as History | undefined
   // A failure is the list's to tell and to try again.
   const changes = data && (await readChanges(filterOf(query), data.pages, news).catch(() => null))
-  if (!changes) return reread({ queryKey: query.queryKey, exact: true })
+  if (!changes) return queryClient.invalidateQueries({ queryKey: query.queryKey, exact: true })
   await untilIdle(query)
   queryClient.setQueryData<History>(
     query.queryKey,
@@ -101,8 +88,8 @@ async function renewSales({ ids, mayHaveMissed }: News): Promise<void> {
     .catch((error) => console.warn('[useTransactions] The history could not be renewed:', error))
   await Promise.all([
     renewing,
-    reread({ ...lists, predicate: (query) => !isOfBackend(query) }),
-    reread({ queryKey: keys.details(), predicate: isConcerned }),
+    queryClient.invalidateQueries({ ...lists, predicate: (query) => !isOfBackend(query) }),
+    queryClient.invalidateQueries({ queryKey: keys.details(), predicate: isConcerned }),
   ])
 }
 

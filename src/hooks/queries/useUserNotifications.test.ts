@@ -7,6 +7,8 @@ import type { User } from '@supabase/supabase-js'
 
 import { queryClient } from '@/services/platform/query-client'
 import { supabase } from '@/services/platform/supabase'
+import { holdAnswers } from '@test/held-answers'
+import { operator } from '@test/backend'
 import { useAuthStore } from '@/store/useAuthStore'
 
 import { useUserNotificationCounts } from './useUserNotifications'
@@ -36,5 +38,23 @@ test('the counts leave out what is older than a day, and follow what comes in', 
   await waitFor(() => expect(supabase.getChannels().map(({ state }) => state)).toEqual(['joined']))
   await notify([{ event_key: 'newer' }])
   await waitFor(() => expect(result.current.unreadCount).toBe(2))
+  unmount()
+})
+
+test('a notice that comes while the list is read is in it, though the answer is older', async () => {
+  for (const level of ['log', 'error'] as const) jest.spyOn(console, level).mockImplementation()
+  useAuthStore.setState({ user: { id: await signInNewOwner() } as User })
+  const { result, unmount } = renderHook(useUserNotificationCounts, { wrapper })
+  await waitFor(() => expect(supabase.getChannels().map(({ state }) => state)).toEqual(['joined']))
+
+  const { whenAsked, release } = holdAnswers('user_notifications')
+  const reading = result.current.refetch()
+  await whenAsked()
+  // Not awaited: its answer is held back too.
+  const user_id = useAuthStore.getState().user!.id
+  void operator().from('user_notifications').insert({ event_key: 'new', user_id }).then()
+  await waitFor(() => expect(result.current.totalCount).toBe(1))
+  release()
+  expect((await reading).data).toMatchObject([{ event_key: 'new' }])
   unmount()
 })

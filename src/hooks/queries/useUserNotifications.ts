@@ -8,7 +8,7 @@ import {
   markNotificationRead,
   subscribeToUserNotifications,
 } from '@/services/notifications/user-notification-service'
-import type { Burst } from '@/services/platform/change-feed'
+import type { Burst, RowChange } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useCurrentLocation } from '@/store/useLocationStore'
@@ -25,18 +25,27 @@ const useScope = () => ({
   locationId: useCurrentLocation()?.id ?? null,
 })
 
+const isAt = (locationId: string | null) => (change: RowChange) =>
+  change.eventType === 'DELETE' || !change.new.location_id || change.new.location_id === locationId
+
+/** Since the last read began: its answer may be from before. */
+let heard: RowChange[] = []
+
+async function readNotifications(locationId: string | null): Promise<UserNotification[]> {
+  heard = []
+  const list = await fetchUserNotifications(undefined, locationId)
+  return heard.filter(isAt(locationId)).reduce(applyFeedChange, list)
+}
+
 function applyBurst(userId: string, locationId: string | null, { changes, mayHaveMissed }: Burst) {
   const queryKey = keyOf(userId, locationId)
-  const before = queryClient.getQueryState(queryKey)
-  const own = changes.filter(
-    ({ eventType, new: row }) => eventType === 'DELETE' || !row.location_id || row.location_id === locationId,
+  const hasFailed = queryClient.getQueryState(queryKey)?.status === 'error'
+  heard.push(...changes)
+  queryClient.setQueryData<UserNotification[]>(
+    queryKey,
+    (list) => list && changes.filter(isAt(locationId)).reduce(applyFeedChange, list),
   )
-  if (own.length > 0) {
-    queryClient.setQueryData<UserNotification[]>(queryKey, (list = []) => own.reduce(applyFeedChange, list))
-  }
-  // A read that failed left the list incomplete, and one under way may answer with what was before the changes.
-  const isWhole = before?.status === 'success' && before.fetchStatus === 'idle' && !mayHaveMissed
-  if (!isWhole) void queryClient.invalidateQueries({ queryKey })
+  if (mayHaveMissed || hasFailed) void queryClient.invalidateQueries({ queryKey })
 }
 
 export function useUserNotifications() {
@@ -46,7 +55,7 @@ export function useUserNotifications() {
   }, [userId, locationId])
   return useQuery({
     queryKey: keyOf(userId, locationId),
-    queryFn: () => fetchUserNotifications(undefined, locationId),
+    queryFn: () => readNotifications(locationId),
     enabled: userId !== null,
     staleTime: 10_000,
   })

@@ -44,8 +44,9 @@ async function apply(anticipations: Anticipation[]) {
   })
 }
 
+/** A read that is under way may be older than the write, whose outcome is shown by now. */
 const refreshAll = (keys: QueryKey[]) =>
-  keys.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey }))
+  keys.forEach((queryKey) => void queryClient.invalidateQueries({ queryKey }, { cancelRefetch: true }))
 
 /** The one way for a screen to write: a service call, what to refresh, what to say. */
 export function useWrite<Input = void, Answer = unknown>(options: Write<Input, Answer>) {

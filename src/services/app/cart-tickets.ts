@@ -3,7 +3,7 @@ import { refreshTables } from '@/services/domain/cart/ticket-caches'
 import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { broadcastTicketCreated, sendKdsTicketPush } from '@/services/domain/kds-push-service'
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
-import { noteOwnRound, writeOwnRound } from '@/services/domain/printing/received-rounds'
+import { noteOwnRound } from '@/services/domain/printing/own-rounds'
 import { ticketService } from '@/services/domain/ticket-service'
 import { getLocalBillPrintCount } from '@/services/domain/ticket-service/action-events'
 import { needsApproval } from '@/services/domain/ticket-service/action-policy'
@@ -184,13 +184,10 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
 
   tellKitchenDisplays(ticket, user.id)
   const printing = request.autoPrint
-    ? KitchenAutoPrinter.printForNewTicket(
-        sale.items,
-        kitchenMetaOf(ticket),
-        writeOwnRound(ticket.changeId),
-      ).catch(failedPrint('[POSCartProvider] Ticket print failed:'))
+    ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket), ticket.changeId).catch(
+        failedPrint('[POSCartProvider] Ticket print failed:'),
+      )
     : null
-  if (!printing) void KitchenAutoPrinter.leaveOut(sale.items, null, ticket.id)
   refreshTables()
   takePaidOff(cart, sale.items)
   return { ticket, printing }
@@ -240,7 +237,7 @@ function printUpdate(
     items,
     originalTicketSnapshot,
     kitchenMetaOf(ticket),
-    writeOwnRound(ticket.changeId),
+    ticket.changeId,
   ).catch(failedPrint('[POSCartProvider] Auto print (update) failed:'))
 }
 
@@ -296,7 +293,6 @@ async function update(cart: CartStore, request: TicketRequest): Promise<StoredTi
     }
     const served = { ...ticket, ...(answer && whereaboutsOf(answer)) }
     const printing = request.autoPrint ? printUpdate(sale, served) : null
-    if (!request.autoPrint) void KitchenAutoPrinter.leaveOut(sale.items, originalTicketSnapshot, id)
     refreshTables()
     takePaidOff(cart, sale.items)
     return {

@@ -9,10 +9,11 @@ import { until } from '@test/until'
 
 import { onlineOrderService } from '@/services/domain/online-order-service'
 import { notificationState } from '@/services/platform/device/notifications.node'
+import { supabase } from '@/services/platform/supabase'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import type { OnlineOrder } from '@/types/online-order'
 
-import { createOnlineOrderIntake } from './online-order-intake'
+import { createOnlineOrderIntake, printConversion } from './online-order-intake'
 
 const { shop } = setUpTicketShop()
 let printer: TestPrinter
@@ -72,27 +73,45 @@ test('the printout has what the kitchen and the driver need, on the receipt prin
   expect(printer.jobs[0]).not.toMatch(/regular/i)
 })
 
-test('a register without a printer leaves an order to those that have one, and takes what they leave', async () => {
+test('a register without a printer leaves an order to those that have one, while any of them runs', async () => {
   const { profiles, assignPrinter: assign } = usePrinterProfilesStore.getState()
   for (const { id } of profiles) assign(id, null)
+  const counter = { device_uid: randomUUID(), location_id: shop.locationId }
+  const seeCounter = (last_seen_at: Date, printsReceivedTickets = false) =>
+    supabase
+      .from('pos_devices')
+      .upsert(
+        {
+          ...counter,
+          last_seen_at: last_seen_at.toISOString(),
+          metadata: { printsTickets: false, printsReceivedTickets, printsWebOrders: true },
+        },
+        { onConflict: 'user_id,device_uid' },
+      )
+      .throwOnError()
+  await seeCounter(new Date())
   const phone = startIntake()
-  const [{ id }, late] = [await place(), await place()]
+  const { id } = await place()
   await phone.poll()
   expect(await readOnlineSale(id)).toMatchObject({ status: 'NEW' })
 
-  await assignPrinter(printer.record)
-  const orders = await onlineOrderService.getOnlineOrders(shop.userId, shop.locationId)
-  const counter = createOnlineOrderIntake(phone)
-  await counter.take(
-    orders.filter((order) => order.id === id),
-    { businessOwnerId: shop.userId },
-  )
-  expect(printer.jobs).toHaveLength(1)
-
-  for (const profile of profiles) assign(profile.id, null)
-  phone.pass(5)
+  await seeCounter(new Date(Date.now() - 600_000))
+  phone.pass(30)
   await until(async () => phone.onPrintFailed.mock.calls.length > 0)
-  expect(phone.onPrintFailed.mock.calls).toEqual([[expect.objectContaining({ id: late.id })]])
+  expect(phone.onPrintFailed.mock.calls).toEqual([[expect.objectContaining({ id })]])
+
+  // Taken by hand on the phone, it comes out of the register that prints for the others.
+  await seeCounter(new Date(), true)
+  const order = (await place()) as unknown as OnlineOrder
+  const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
+    businessOwnerId: shop.userId,
+    locationId: shop.locationId,
+  })
+  expect(await printConversion(order, conversion)).toBe(true)
+  const { data } = await supabase.from('ticket_rounds').select('ticket').eq('ticket_id', order.id)
+  expect(data).toEqual([
+    { ticket: expect.objectContaining({ web_order: expect.objectContaining({ id: order.id }) }) },
+  ])
 })
 
 test('an order that waited for its location to open is announced with its time', async () => {

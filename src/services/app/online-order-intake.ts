@@ -7,16 +7,18 @@ import {
   onlineOrderService,
   whenPlaced,
 } from '@/services/domain/online-order-service'
+import { findKitchenPrinting } from '@/services/domain/printing/kitchen-registers'
 import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
 import { notifyOnlineOrderReceived } from '@/services/notifications/app-notification-service'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
+import { useLocationStore } from '@/store/useLocationStore'
 import type { OnlineOrder, OnlineOrderConversion, OnlineOrderConversionOptions } from '@/types/online-order'
 import { codeOf } from '@/utils/errors'
 
 /** A failed conversion changes the list by itself, so a change of the list is no reason for another try. */
 const RETRY_MS = 30_000
-/** What a register without a printer takes, the kitchen does not see: those that have one go first. */
-const HEAD_START_MS = 5000
+/** Nobody waits for the answer. */
+const PATIENCE_MS = 10_000
 
 export interface IntakeRegister extends OnlineOrderConversionOptions {
   teamMemberName?: string | null
@@ -47,13 +49,18 @@ export const announceOnlineOrder = ({ id, customer_name, line_items, created_at 
     })),
   })
 
-/** False when somebody has to tell the kitchen. */
+const findOthers = () =>
+  findKitchenPrinting(useLocationStore.getState().currentLocation?.id, PATIENCE_MS).catch(() => null)
+
+/** False when somebody has to tell the kitchen. A register that prints for the others prints it for one without a printer. */
 export async function printConversion(
   order: OnlineOrder,
   { ticketId, ticketCode, printItems }: OnlineOrderConversion,
   teamMemberName?: string | null,
 ): Promise<boolean> {
   try {
+    if (!(await OnlineOrderAutoPrinter.hasPrinter()))
+      return (await findOthers())?.printsReceivedTickets ?? false
     const context = { ticketId, ticketCode, teamMemberName }
     await OnlineOrderAutoPrinter.printOnlineOrder(order, printItems, context)
     return true
@@ -75,7 +82,6 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
     [ONLINE_ORDER_SOLD_ELSEWHERE, listeners.onSoldElsewhere],
   ])
   const told = new Set<string>()
-  const leftToOthers = new Set<string>()
 
   function tryLater({ id }: OnlineOrder, ms: number) {
     setTimeout(() => {
@@ -100,10 +106,9 @@ export function createOnlineOrderIntake({ onConverted, onPrintFailed, ...listene
     taken.add(order.id)
     // Not waited for: it lasts as long as nobody answers the prompt for the permission.
     if (order.status === 'NEW') void announceOnlineOrder(order)
-    if (!leftToOthers.has(order.id) && !(await OnlineOrderAutoPrinter.hasPrinter())) {
-      leftToOthers.add(order.id)
-      return tryLater(order, HEAD_START_MS)
-    }
+    // Whoever takes it prints it. Where that cannot be found out, the others are asked again.
+    if (!(await OnlineOrderAutoPrinter.hasPrinter()) && (await findOthers())?.printsWebOrders !== false)
+      return tryLater(order, RETRY_MS)
     try {
       const conversion = await onlineOrderService.convertOnlineOrderToTicket(order, {
         ...register,

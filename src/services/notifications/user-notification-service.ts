@@ -2,13 +2,12 @@ import { getCurrentLocationId } from '@/services/domain/location-fallback-servic
 import { atLocation } from '@/services/domain/shared/filter-values'
 import { backendNow } from '@/services/platform/backend-clock'
 import { type Burst, followChanges, type RowChange } from '@/services/platform/change-feed'
+import { kvStorage, scopedStorageKey } from '@/services/platform/kv-storage'
 import { findStoredSession } from '@/services/platform/stored-session'
 import { supabase } from '@/services/platform/supabase'
 import type { NotificationCategory, NotificationData, UserNotification } from '@/types/notifications'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
-
-let purgedAt = 0
 
 const feed = () => supabase.from('user_notifications')
 /** By its own clock, a tablet that is days ahead would delete what is new on all registers. */
@@ -45,9 +44,14 @@ export async function persistUserNotification(entry: FeedEntry): Promise<void> {
   }
 }
 
-export async function purgeExpiredNotifications(userId: string): Promise<void> {
+/** Once a day. Nobody is shown what is older, so a failure harms nobody. */
+async function purgeExpiredNotifications(userId: string): Promise<void> {
+  const key = scopedStorageKey('notifications-purged', userId)
+  const today = cutOff().slice(0, 10)
+  if (kvStorage.getString(key) === today) return
   const { error } = await feed().delete().eq('user_id', userId).lt('created_at', cutOff())
   if (error) console.warn('[UserNotificationService] Failed to purge expired notifications', error)
+  else kvStorage.setString(key, today)
 }
 
 /** What was told in the last day where this register is, the newest first. */
@@ -57,10 +61,6 @@ export async function fetchUserNotifications(
 ): Promise<UserNotification[]> {
   const userId = await findUserId()
   if (!userId) return []
-  if (Date.now() - purgedAt > 3_600_000) {
-    purgedAt = Date.now()
-    void purgeExpiredNotifications(userId)
-  }
   const { data } = await feed()
     .select('id, title, message, category, source_app, event_key, payload, read_at, created_at, location_id')
     .eq('user_id', userId)
@@ -69,6 +69,8 @@ export async function fetchUserNotifications(
     .order('created_at', { ascending: false })
     .limit(limit)
     .throwOnError()
+  // After an answer, which has told the time.
+  void purgeExpiredNotifications(userId)
   return data
 }
 

@@ -35,21 +35,23 @@ test('a body that stalls fails at the limit', async () => {
   await expect(askServerThat(reachLimit)).rejects.toMatchObject({ name: 'AbortError' })
 })
 
-test('a device over a line that does not answer looks once whether it is still online, if it thinks so', async () => {
-  const look = jest.spyOn(network, 'lookForBackend')
-  const timers = jest.spyOn(globalThis, 'setTimeout')
-  await askServerThat((response) => response.end(']'))
-  expect(look).not.toHaveBeenCalled()
-  const wait = (response: ServerResponse) => {
-    for (const [task, ms] of timers.mock.calls) if (ms === 3000) task()
-    response.end(']')
+test('an order is sent while every list that was asked for before it hangs', async () => {
+  const sent: string[] = []
+  const answers: (() => void)[] = []
+  jest.spyOn(globalThis, 'fetch').mockImplementation((address) => {
+    sent.push(String(address).split('/v1/')[1]!)
+    return new Promise((resolve) => answers.push(() => resolve(Response.json([]))))
+  })
+  const ask = (path: string) => backendFetch(`http://127.0.0.1/rest/v1/${path}`)
+  const asked = ['a', 'b', 'c', 'd', 'e', 'rpc/save'].map(ask)
+  expect(sent).toEqual(['a', 'b', 'c', 'd', 'rpc/save'])
+  while (sent.length < 6) {
+    answers.shift()!()
+    await asked[0]
   }
-  network.reportNetworkState({ isConnected: true, isInternetReachable: false })
-  await askServerThat(wait)
-  expect(look).not.toHaveBeenCalled()
-  network.reportNetworkState({ isConnected: true, isInternetReachable: true })
-  await Promise.all([askServerThat(wait), askServerThat(wait)])
-  expect(look).toHaveBeenCalledTimes(1)
+  for (const answer of answers) answer()
+  await Promise.all(asked)
+  expect(sent.at(-1)).toBe('e')
 })
 
 test.each([200, 403, 511, 502])(
@@ -69,13 +71,17 @@ test.each([200, 403, 511, 502])(
   },
 )
 
-test('a device whose backend is in trouble looks whether it is still there', async () => {
-  const looked = new Promise<void>((resolve) => {
-    jest.spyOn(network, 'lookForBackend').mockImplementation(resolve)
-  })
-  jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
-  const trouble = new Response('{"message":"name resolution failed"}', { status: 503 })
-  jest.spyOn(globalThis, 'fetch').mockResolvedValue(trouble)
-  expect(await backendFetch('http://127.0.0.1/rest/v1/payments')).toMatchObject({ status: 503 })
-  await looked
+test.each([
+  { why: 'any answer', answer: new Response('[]'), proves: true },
+  { why: 'a refusal', answer: Response.json({ code: '42501' }, { status: 403 }), proves: true },
+  {
+    why: 'trouble',
+    answer: Response.json({ message: 'name resolution failed' }, { status: 503 }),
+    proves: false,
+  },
+])('$why says whether the backend is there: $proves', async ({ answer, proves }) => {
+  const [note, doubt] = [jest.spyOn(network, 'noteAnswer'), jest.spyOn(network, 'doubtBackend')]
+  jest.spyOn(globalThis, 'fetch').mockResolvedValue(answer)
+  await backendFetch('http://127.0.0.1/rest/v1/payments')
+  expect([note.mock.calls.length, doubt.mock.calls.length]).toEqual(proves ? [1, 0] : [0, 1])
 })

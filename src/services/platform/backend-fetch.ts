@@ -1,16 +1,21 @@
+import { createTurns } from '@/utils/turns'
+
 import { heedBackendTime } from './backend-clock'
 import { endsSession, isOfPlatform, sayWhyClosed } from './closed-project'
 import { fetchWhole } from './device/http'
-import { lookForBackend } from './device/network-state'
-import { mayDeviceBeOnline } from './online'
+import { doubtBackend, noteAnswer } from './device/network-state'
 import { isWebPage } from './web-page'
 
 const LIMIT_MS = 20_000
 /** Files are large, and server functions send mail. */
 const LONG_LIMIT_MS = 120_000
-/** The device has found out by then whether the backend is in reach. Asked again earlier, it would begin anew. */
-const LOOK_MS = 20_000
 const SLOW_MS = 3000
+/**
+ * Android sends no more than five requests to a host at once, and the others in their order: over a slow line an order would
+ * wait behind every list and notice. They leave one place to the procedures, by which orders and sales are sent, and to what
+ * the kitchen is to cook.
+ */
+const takeTurn = createTurns(4)
 
 /**
  * The database refuses a whole body over a zero character or half an emoji, and a sale would be sent again for ever:
@@ -34,19 +39,6 @@ function withoutEnd(response: Response): Response {
   return response
 }
 
-let lookedAt = -Infinity
-
-/**
- * Over a line that has died, and with a backend that is down, each request is tried in vain until the device knows that
- * it is offline. Once it knows, it looks by itself every few seconds; asked to, it would take itself for online until
- * that look has ended.
- */
-async function suspectLine() {
-  if (!(await mayDeviceBeOnline()) || Math.abs(Date.now() - lookedAt) < LOOK_MS) return
-  lookedAt = Date.now()
-  lookForBackend()
-}
-
 /** As the platforms say it. A known reason goes with it, for the user. */
 export const noAnswer = (reason = '') => new TypeError(`Network request failed${reason && `: ${reason}`}`)
 
@@ -60,13 +52,17 @@ export const backendFetch: typeof fetch = async (input, init) => {
   const abort = new AbortController()
   const giveUp = () => abort.abort()
   const timer = setTimeout(giveUp, /\/(storage|functions)\/v1\//.test(address) ? LONG_LIMIT_MS : LIMIT_MS)
-  const slowTimer = setTimeout(suspectLine, SLOW_MS)
+  const startedAt = performance.now()
+  const slowTimer = setTimeout(() => doubtBackend(startedAt), SLOW_MS)
   if (init?.signal?.aborted) giveUp()
   init?.signal?.addEventListener('abort', giveUp)
   try {
-    const response = await fetchWhole(input, { ...init, body, signal: abort.signal })
+    const send = () => fetchWhole(input, { ...init, body, signal: abort.signal })
+    const goesFirst = !isOfDatabase || /\/(rpc\/|ticket_rounds)/.test(address)
+    const response = await (goesFirst ? send() : takeTurn(send))
     const isClosed = await isOfPlatform(response, init?.method)
-    if (response.status >= 500 || isWebPage(response) || isClosed) void suspectLine()
+    if (response.status >= 500 || isWebPage(response) || isClosed) doubtBackend()
+    else noteAnswer()
     if (isWebPage(response)) throw noAnswer()
     if (isClosed) throw noAnswer(sayWhyClosed(response.status))
     // A stored file may come with the time at which it was first asked for.

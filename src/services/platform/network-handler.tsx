@@ -1,6 +1,7 @@
 import { createContext, use, useEffect, useState, type ReactNode } from 'react'
 
-import { getNetworkState, onNetworkChange, type NetworkState } from './device/network-state'
+import type { NetworkState } from './backend-watch'
+import { getNetworkState, onNetworkChange } from './device/network-state'
 import { deviceEvents } from './events'
 import { setForcedOfflineMode } from './network-mock'
 import { isOnlineState, isReachableState } from './online'

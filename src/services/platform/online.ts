@@ -1,4 +1,5 @@
-import { getNetworkState, type NetworkState } from './device/network-state'
+import type { NetworkState } from './backend-watch'
+import { getNetworkState } from './device/network-state'
 import { isForcedOfflineModeEnabled } from './network-mock'
 
 // Is the register online? There are four answers, by two choices: whether a reachability that is not known yet

@@ -1,4 +1,4 @@
-import { MutationObserver, onlineManager } from '@tanstack/react-query'
+import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
 
 import { reportNetworkState } from './device/network-state.node'
 import { getIsOnline, queryClient, setQueryCacheFocused } from './query-client'
@@ -91,6 +91,53 @@ describe('a failing mutation ends and never goes out later', () => {
     await jest.runAllTimersAsync()
     await ended
     expect(triedAt).toHaveLength(1)
+  })
+})
+
+describe('a list that changes while it is read', () => {
+  const queryKey = ['list']
+  /** Of a list on a screen: each read answers when it is told to. */
+  async function showList() {
+    const answers: ((answer: string) => void)[] = []
+    const queryFn = () => new Promise<string>((resolve) => answers.push(resolve))
+    const observer = new QueryObserver(queryClient, { queryKey, queryFn })
+    const stop = observer.subscribe(() => undefined)
+    const answer = async (index: number, text: string) => {
+      answers[index]!(text)
+      await jest.advanceTimersByTimeAsync(0)
+      return observer.getCurrentResult().data
+    }
+    await jest.advanceTimersByTimeAsync(0)
+    return { answers, answer, stop }
+  }
+  const change = () => queryClient.invalidateQueries({ queryKey })
+
+  test('is read once more after it, however many changes there were', async () => {
+    const { answers, answer, stop } = await showList()
+    const changes = Promise.all([change(), change(), change()])
+    expect(answers).toHaveLength(1)
+    expect(await answer(0, 'before')).toBe('before')
+    expect(answers).toHaveLength(2)
+    expect(await answer(1, 'after')).toBe('after')
+    await changes
+    expect(answers).toHaveLength(2)
+    stop()
+  })
+
+  test('is left to a write that cancels the read, and does not show the older answer to it', async () => {
+    const { answers, answer, stop } = await showList()
+    await answer(0, 'before')
+    void change()
+    void change()
+    await queryClient.cancelQueries({ queryKey })
+    expect(await answer(1, 'too late')).toBe('before')
+    expect(answers).toHaveLength(2)
+    void change()
+    void queryClient.invalidateQueries({ queryKey }, { cancelRefetch: true })
+    expect(answers).toHaveLength(4)
+    expect(await answer(2, 'older than the write')).toBe('before')
+    expect(await answer(3, 'written')).toBe('written')
+    stop()
   })
 })
 

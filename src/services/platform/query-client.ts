@@ -1,8 +1,10 @@
 import {
   focusManager,
+  isCancelledError,
   onlineManager,
   QueryClient,
   type MutationOptions,
+  type Query,
   type QueryObserverOptions,
 } from '@tanstack/react-query'
 
@@ -63,6 +65,13 @@ const retryAtMost = (retries: number) => (failuresBefore: number, error: unknown
 
 const waitBeforeRetry = (failuresBefore: number) => Math.min(1000 * 2 ** failuresBefore, 30_000)
 
+/** All that wait for the same read share the next one. A read that was cancelled has a write in its place. */
+async function readOnceMore(query: Query): Promise<void> {
+  const isCancelled = query.promise?.then(() => false, isCancelledError)
+  await query.fetch().catch(() => undefined)
+  if (!(await isCancelled) && !query.isDisabled()) await query.fetch().catch(() => undefined)
+}
+
 const TOO_LATE = 60_000
 
 /** Makes the attempts that the cache's `retry` option allows. */
@@ -84,17 +93,28 @@ async function attempt<T>(work: () => Promise<T>, retry: MutationOptions['retry'
   }
 }
 
-/**
- * Between two attempts the cache would let a change wait while the app is in the background, and send it by
- * itself later, when the cashier has long done it again. Here all attempts of a mutation are one to the cache:
- * they end, and the caller hears how.
- */
+/** What the cache does otherwise than it would by itself. */
 class RegisterQueryClient extends QueryClient {
-  override invalidateQueries(...[filters, options]: Parameters<QueryClient['invalidateQueries']>) {
-    return super.invalidateQueries(filters, { cancelRefetch: false, ...options })
+  /**
+   * A read that is under way is not cut off: its answer comes over the line all the same, and on a busy evening none would
+   * ever be taken. However many changes come meanwhile, one more read follows it. Whoever has shown a change of their own
+   * already says `cancelRefetch: true`: the older answer would take it back for a moment.
+   */
+  override async refetchQueries(...[filters, options]: Parameters<QueryClient['refetchQueries']>) {
+    if (options?.cancelRefetch !== undefined) return super.refetchQueries(filters, options)
+    const underWay = this.getQueryCache().findAll({ ...filters, fetchStatus: 'fetching' })
+    const isAtRest = (query: Query) => !underWay.includes(query) && (filters?.predicate?.(query) ?? true)
+    await Promise.all([
+      super.refetchQueries({ ...filters, predicate: isAtRest }, options),
+      ...underWay.map(readOnceMore),
+    ])
   }
 
-
+  /**
+   * Between two attempts the cache would let a change wait while the app is in the background, and send it by itself
+   * later, when the cashier has long done it again. Here all attempts of a mutation are one to the cache: they end, and the
+   * caller hears how.
+   */
   override defaultMutationOptions<T extends MutationOptions<unknown, Error, unknown>>(options?: T): T {
     const defaulted = super.defaultMutationOptions(options)
     const { mutationFn, retry } = defaulted

@@ -7,6 +7,7 @@ import { holdAnswers } from '@test/held-answers'
 import { aPayment } from '@test/sales'
 import { until } from '@test/until'
 import { teamService } from '@/services/domain/team-service'
+import { ticketService } from '@/services/domain/ticket-service'
 import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { insertPayment } from '@/services/platform/database/offline-payments'
 import { insertRecord } from '@/services/platform/database/records'
@@ -16,8 +17,10 @@ import { appEvents, type AppEvents } from '@/services/platform/events'
 import { clearAuthDataFromSQLite, storeAuthDataInSQLite } from '@/services/platform/offline-auth'
 import { supabase } from '@/services/platform/supabase'
 import { useLocationStore } from '@/store/useLocationStore'
+import type { TicketLineInput } from '@/types/ticket'
 
 import { syncService } from './sync-run'
+import { ticketSyncService } from './ticket-sync-service'
 
 const started = jest.fn()
 const completed = jest.fn<void, [AppEvents['pos_pending_sync_complete']]>()
@@ -83,6 +86,48 @@ test('over a slow line sales wait neither for worked hours nor for what is only 
   endClock()
   expect(await run).toBe(true)
 })
+
+const saveTicketHere = (locationId: string, item_id: string | null = null) =>
+  ticketService.saveTicketLocalFirst({
+    id: randomUUID(),
+    userId,
+    locationId,
+    totalAmount: 5,
+    items: [{ item_id, name: 'Bread', quantity: 1, price: 5 }] as TicketLineInput[],
+  })
+
+test('the orders of different tickets travel together: none waits for the answer to another', async () => {
+  const locationId = openShop()
+  jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
+  for (let left = 3; left > 0; left--) await saveTicketHere(locationId)
+  const { release } = holdAnswers('rpc/save_ticket_with_items')
+  const run = syncService.syncDataForUser(userId)
+  await until(async () => (await supabase.from('saved_orders').select('id')).data?.length === 3)
+  release()
+  expect(await run).toBe(true)
+})
+
+test.each([
+  { waits: 'pos_categories', row: {}, order: ['save_ticket_with_items', 'pos_categories'] },
+  { waits: 'pos_items', row: { price: 5 }, order: ['pos_items', 'save_ticket_with_items'] },
+])(
+  'orders are sent first, but for items that they may name: with new $waits',
+  async ({ waits, row, order }) => {
+    const locationId = openShop()
+    // Each order also asks for a push of its own.
+    jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
+    const id = randomUUID()
+    await insertRecord(waits, { id, name: 'Bread', user_id: userId, ...row })
+    await saveTicketHere(locationId, waits === 'pos_items' ? id : null)
+    await writeTransaction((tx) => insertPayment(tx, aPayment({ user_id: userId })))
+
+    const send = jest.spyOn(globalThis, 'fetch')
+    expect(await syncService.syncDataForUser(userId)).toBe(true)
+    const sent = send.mock.calls.filter(([, request]) => request?.method !== 'GET')
+    const names = sent.map(([url]) => new URL(String(url)).pathname.split('/').at(-1)!)
+    expect(names).toEqual([...order, 'sync_offline_payment'])
+  },
+)
 
 test('who wants the catalog during a run without it gets a run of their own', async () => {
   openShop()

@@ -5,6 +5,7 @@ import { settleLoyalty } from '@/services/domain/loyalty-service/accrual'
 import { teamService } from '@/services/domain/team-service'
 import { settlePendingMobileMoneyPayments } from '@/services/domain/payments/kenya/payment-status'
 import { syncPendingOfflinePayments } from '@/services/domain/payments/offline-payment-sync'
+import { listWaitingChanges } from '@/services/platform/database/outbox'
 import { ensureDatabaseReady } from '@/services/platform/database/engine'
 import { appEvents } from '@/services/platform/events'
 import { ensureOnlineSupabaseSession } from '@/services/platform/offline-auth'
@@ -46,7 +47,14 @@ async function renewCatalog(
   return { mode: 'snapshot' }
 }
 
+const hasNewItems = async () =>
+  (await listWaitingChanges(['pos_items', 'pos_variations'])).some(
+    ({ operation }) => operation.toLowerCase() === 'insert',
+  )
+
 async function sendEverything(userId: string, refreshCatalog?: RefreshCatalog) {
+  // Guests wait for what was ordered. Only an item that was created here goes before it: an order may name it.
+  if (!(await hasNewItems())) await ticketSyncService.syncPendingTickets()
   const catalogResult = settings.performanceFeatures.catalogQueueSync
     ? await syncPendingCatalogMutations()
     : nothingPushed

@@ -1,6 +1,5 @@
 import { useIsShown } from '@/hooks/useIsShown'
 import { describePayment } from '@/services/app/checkout/describe-payment'
-import { findSaved } from '@/services/app/checkout/print-sale'
 import { showFailure, showToast } from '@/services/domain/app-functions'
 import { findTicketIdOf } from '@/services/domain/cart/ticket-payment'
 import { nameSale } from '@/services/domain/cart/whose-payment'
@@ -67,7 +66,7 @@ export function useCashPrinting(sale: PaidInCash) {
       ticketName: `Ticket ${reference.slice(0, 6)}`,
       teamMemberName: business?.username || undefined,
     }
-    const result = await KitchenAutoPrinter.printByHand(cartItems, meta, findSaved(cartItems))
+    const result = await KitchenAutoPrinter.printByHand(cartItems, meta)
     tellTicketOutcome(result, isShown() ? undefined : await nameSale(cartItems))
   }
 

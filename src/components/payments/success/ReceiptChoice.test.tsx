@@ -13,16 +13,22 @@ import { printedPages } from '@/services/platform/device/print.node'
 import { randomUUID } from '@/services/platform/device/random'
 import { usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useSplitPaymentStore } from '@/store/useSplitPaymentStore'
+import type { CartLine } from '@/types/cart'
 
 import { PaymentSuccessScreen } from '../PaymentSuccessScreen'
 
 let printer: TestPrinter
 
-async function pay(params: PaymentSuccessParams = {}, business_type = 'Restaurant') {
+async function openShop(business_type = 'Restaurant') {
   const shop = await signInToShop({ business_type })
   await ThermalPrinterService.savePrinterConnection(printer.record)
   const { profiles, updateProfile } = usePrinterProfilesStore.getState()
   for (const { id } of profiles) updateProfile(id, { enabled: true, assignedPrinterId: printer.record.id })
+  return shop
+}
+
+async function pay(params: PaymentSuccessParams = {}, open = openShop()) {
+  const shop = await open
   const cartItems = JSON.stringify([{ id: 'tea', name: 'Tea', quantity: 2, price: 2.25, totalPrice: 4.5 }])
   const id = keepHandOver({ amount: '4.5', paymentMethod: 'Cash', pending: '1', cartItems, ...params })
   const { router, rerender } = await renderScreen(<PaymentSuccessScreen handOverId={id} />)
@@ -37,7 +43,7 @@ beforeEach(async () => {
 afterEach(() => printer.switchOff())
 
 test('a shop prints the receipt, which leaves a print record', async () => {
-  const { shop } = await pay({}, 'Retail')
+  const { shop } = await pay({}, openShop('Retail'))
   expect(screen.queryAllByText('Print Ticket').length).toBe(0)
   await waitFor(async () => expect(await shop.read('receipts')).toHaveLength(1))
   const [automatic] = await shop.read('receipts')
@@ -93,6 +99,20 @@ test('who is called by the number of the receipt gets the food of that number', 
   const [receipt, ticket] = printer.jobs
   const number = /REZ\d{6}(\d{8})/.exec(receipt!)![1]
   expect(ticket).toContain(`#${number}\n`)
+})
+
+test('after a part is paid, the kitchen gets the number that the whole sale will have', async () => {
+  const shop = await openShop()
+  const tea = { id: 'tea', saleId: randomUUID(), name: 'Tea', quantity: 2, price: 2.25, totalPrice: 4.5 }
+  const split = useSplitPaymentStore.getState()
+  split.startEqual(4.5, 3, { amount: 4.5, cartItems: [tea as unknown as CartLine] })
+  split.commitCurrentPart({ paymentType: 'Cash', paymentMethod: 'Cash', clientTxnId: randomUUID() })
+  const part = { pending: 'split', amount: '1.5', cartItems: JSON.stringify([tea]) }
+  await pay(part, Promise.resolve(shop))
+  await press('Print Ticket')
+  await waitFor(() => expect(printer.jobs).toHaveLength(1))
+  const number = useSplitPaymentStore.getState().checkoutSessionId!.slice(-8).toUpperCase()
+  expect(printer.jobs[0]).toMatch(new RegExp(`#${number}\n[^]*Ticket ${number}\n`))
 })
 
 test('the loyalty of a sale that was paid in parts is that of all parts', async () => {

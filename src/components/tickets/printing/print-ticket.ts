@@ -91,12 +91,10 @@ export async function printForKitchen(
     ticketName: ticketName(ticket),
     teamMemberName: ticket.created_by_name,
   }
-  const result = await KitchenAutoPrinter.printByHand(items, meta, items).catch(
-    (error): KitchenPrintResult => {
-      console.error('Error printing kitchen ticket:', error)
-      return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
-    },
-  )
+  const result = await KitchenAutoPrinter.printByHand(items, meta).catch((error): KitchenPrintResult => {
+    console.error('Error printing kitchen ticket:', error)
+    return { status: 'failed', departments: [], message: messageOf(error, PRINT_FAILED) }
+  })
   if (result.status === 'printed') void markTicketActionResult(eventId, 'succeeded')
   else
     void markTicketActionResult(
@@ -116,7 +114,7 @@ export const describeWaiting = ({ message }: { message: string }): string =>
   `${message}. The ticket prints by itself as soon as the printer is ready.`
 
 export async function handlePrintBillDirect(ticket: TicketWithItems, leave: Leave): Promise<void> {
-  if (useTicketStore.getState().isPrinting || !(await whilePrinting(() => printBill(ticket, leave)))) return
+  if (!(await whilePrinting(() => printBill(ticket, leave)))) return
   const title = titleOf(ticket, 'Print Complete')
   hideDetail(ticket.id)
   showAlert(title, 'Bill has been sent to the printer.')

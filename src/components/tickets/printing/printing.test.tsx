@@ -8,14 +8,17 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { press, renderScreen } from '@test/render-screen'
 import { expectCards, openCard, openRestaurant } from '@test/ticket-board'
 
+import type { TicketActionAuthorization } from '@/services/app/ticket-action-guard'
 import { ticketService } from '@/services/domain/ticket-service'
 import {
   DEFAULT_TICKET_ACTION_POLICY,
   persistTicketActionPolicyCache,
 } from '@/services/domain/ticket-service/action-policy'
+import { randomUUID } from '@/services/platform/device/random'
 import { useTicketStore } from '@/store/useTicketStore'
 
 import { TicketsScreen } from '../TicketsScreen'
+import { printForKitchen } from './print-ticket'
 
 let printer: TestPrinter
 let shop: Awaited<ReturnType<typeof openRestaurant>>
@@ -51,8 +54,9 @@ test('without a printer the guard is not even asked', async () => {
   await expectEvents()
 })
 
-test('a bill is printed and counted', async () => {
+test('a bill is printed and counted, also while another printer is at work', async () => {
   const id = await openWindow('receipts')
+  act(() => void useTicketStore.getState().setIsPrinting(true))
   await press('Print Bill')
   expect(await answerAlert()).toEqual({
     title: 'Print Complete',
@@ -129,6 +133,22 @@ test('a kitchen ticket has its department, options and note, offline too; a repe
   await openCard('Window')
   await press('Print Ticket')
   expect(await answerAlert()).toMatchObject({ title: 'Nothing Printed' })
+})
+
+test('what phones without a printer order is new on the paper of the till once, and a copy after that', async () => {
+  await assignPrinter(printer.record, 'kitchen')
+  const id = await shop.addTicket('Window')
+  const print = async () => {
+    const [ticket] = await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
+    await printForKitchen(ticket!, { eventId: randomUUID(), billPrintCount: 0 } as TicketActionAuthorization)
+    return printer.jobs.splice(0).map((job) => [job.includes('second copy'), /\d x Pilau/.exec(job)?.[0]])
+  }
+  expect(await print()).toEqual([[false, '2 x Pilau']])
+  await shop.addLine(id, { quantity: 1 })
+  expect(await print()).toEqual([
+    [false, '1 x Pilau'],
+    [true, '2 x Pilau'],
+  ])
 })
 
 test('a kitchen ticket whose printer is off comes by itself when it is on again', async () => {

@@ -4,17 +4,24 @@ import type { Ticket, TicketLine } from '@/types/ticket'
 
 const AGE_LIMIT_MS = 300_000
 
-export const getTicketDisplayName = ({ id, ticket_name, customer_name }: Ticket): string =>
+type Named = Pick<Ticket, 'id' | 'ticket_name' | 'customer_name'>
+
+export const getTicketDisplayName = ({ id, ticket_name, customer_name }: Named): string =>
   ticket_name || customer_name || `Order #${id.replace(/-/g, '').slice(0, 6).toUpperCase()}`
 
 /** Not by its code: the codes of a location named "Only Burgers" begin with "ONL" too. */
 export const isOnlineOrderTicket = ({ ticket_source }: Ticket): boolean => ticket_source === 'online'
 
 /** A ticket without a readable date counts as recent. */
-export const isRecentEnoughToPrint = ({ created_at }: Ticket, referenceTime: number): boolean =>
-  !(Date.parse(created_at) < referenceTime - AGE_LIMIT_MS)
+export const isRecentEnoughToPrint = (
+  { created_at }: Pick<Ticket, 'created_at'>,
+  referenceTime: number,
+): boolean => !(Date.parse(created_at) < referenceTime - AGE_LIMIT_MS)
 
 export const ticketItemToCartItem = (line: TicketLine): KitchenPrintItem => ({
+  id: line.id,
+  // The kitchen has had a part that was split off with the line that it was.
+  ticketLine: { id: line.origin_id ?? line.id },
   item_id: line.item_id,
   variation_id: line.variation_id,
   name: lineNamesOf(line).item_name?.trim() || 'Item',

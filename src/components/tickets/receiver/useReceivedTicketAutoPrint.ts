@@ -1,60 +1,52 @@
 import { useEffect, useRef } from 'react'
 
+import { useIsOnline } from '@/hooks/useIsOnline'
 import { showFailure, showToast } from '@/services/domain/app-functions'
+import { toOnlineOrder } from '@/services/domain/online-order-service/records'
 import { KitchenAutoPrinter } from '@/services/domain/printing/kitchen-auto-printer'
 import { describeUnprinted } from '@/services/domain/printing/kitchen-auto-printer/failure-text'
+import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
+import type { AlsoWrite } from '@/services/domain/printing/own-rounds'
 import {
-  type AlsoWrite,
   type DishChange,
+  followReceivedRounds,
   forgetReceivedRounds,
-  printReceivedRounds,
+  lookForRounds,
   type Round,
+  type RoundsPrinter,
 } from '@/services/domain/printing/received-rounds'
 import { dispatchAppNotification } from '@/services/notifications/app-notification-service'
 import { randomUUID } from '@/services/platform/device/random'
 import { useCurrentLocation } from '@/store/useLocationStore'
-import type { TicketWithItems } from '@/types/ticket'
 import { withoutNoise } from '@/utils/numbers'
 
-import {
-  getTicketDisplayName,
-  isOnlineOrderTicket,
-  isRecentEnoughToPrint,
-  ticketItemToCartItem,
-} from './received-tickets'
+import { getTicketDisplayName, isRecentEnoughToPrint, ticketItemToCartItem } from './received-tickets'
 
-interface Options {
-  /** When the open tickets were last read. */
-  readAt: number
-  enabled?: boolean
-  /** The register's setting. It may be on while nobody is signed in yet. */
-  isSwitchedOn?: boolean
+async function printTicket({ ticket, lines, isFirst, ...round }: Round, alsoWrite: AlsoWrite) {
+  const ticketName = getTicketDisplayName(ticket)
+  const meta = {
+    ticketId: ticket.id,
+    ticketCode: ticket.ticket_code,
+    ticketName,
+    teamMemberName: ticket.created_by_name,
+    isUpdate: !isFirst,
+    date: isFirst && ticket.created_at ? new Date(ticket.created_at) : undefined,
+  }
+  const options = { ...round, alsoWrite }
+  const result = await KitchenAutoPrinter.printRound(lines.map(ticketItemToCartItem), meta, options)
+  if (result.status === 'failed' || result.status === 'waiting')
+    showToast(describeUnprinted(result, ticketName), true)
 }
 
-const isWanted = (ticket: TicketWithItems, startedAt: number) =>
-  !isOnlineOrderTicket(ticket) && isRecentEnoughToPrint(ticket, startedAt)
-
-async function print({ ticket, lines, isFirst }: Round, alsoWrite: AlsoWrite): Promise<void> {
-  const ticketName = getTicketDisplayName(ticket)
+async function print(round: Round, alsoWrite: AlsoWrite): Promise<void> {
+  const { id: ticketId, ticket_code, web_order } = round.ticket
   try {
-    const meta = {
-      ticketId: ticket.id,
-      ticketCode: ticket.ticket_code,
-      ticketName,
-      teamMemberName: ticket.created_by_name,
-      isUpdate: !isFirst,
-      date: isFirst && ticket.created_at ? new Date(ticket.created_at) : undefined,
-    }
-    // The whole ticket tells this round from an equal one later.
-    const result = await KitchenAutoPrinter.printRound(lines.map(ticketItemToCartItem), meta, {
-      saved: ticket.items,
-      waitsForPrinter: true,
-      alsoWrite,
-    })
-    if (result.status === 'failed' || result.status === 'waiting')
-      showToast(describeUnprinted(result, ticketName), true)
+    if (web_order) {
+      const context = { ticketId, ticketCode: ticket_code ?? '' }
+      await OnlineOrderAutoPrinter.printOnlineOrder(toOnlineOrder(web_order), [], context, alsoWrite)
+    } else await printTicket(round, alsoWrite)
   } catch (error) {
-    console.warn('[useReceivedTicketAutoPrint] Failed to print received ticket', ticket.id, error)
+    console.warn('[useReceivedTicketAutoPrint] Failed to print received ticket', ticketId, error)
   }
 }
 
@@ -90,23 +82,28 @@ function tellChanges(changes: readonly DishChange[]) {
   }
 }
 
-/** Prints what arrives from other registers while this is on: new tickets, and what is added to them. */
-export function useReceivedTicketAutoPrint({
-  readAt,
-  enabled = true,
-  isSwitchedOn = enabled,
-}: Options): void {
+const printer: RoundsPrinter = { isWanted: isRecentEnoughToPrint, print, tell: tellChanges }
+
+/**
+ * Prints what other registers order while this is on: new tickets, and what is added to them. It may be switched on while
+ * nobody is signed in yet.
+ */
+export function useReceivedTicketAutoPrint(isSwitchedOn: boolean, isSignedIn: boolean): void {
   const locationId = useCurrentLocation()?.id
+  const isOnline = useIsOnline()
   const wasOn = useRef(isSwitchedOn)
   useEffect(() => {
     if (wasOn.current && !isSwitchedOn) void forgetReceivedRounds()
     wasOn.current = isSwitchedOn
   }, [isSwitchedOn])
 
+  const followed = isSwitchedOn && isSignedIn ? locationId : undefined
   useEffect(() => {
-    if (!enabled || !readAt || !locationId) return
-    printReceivedRounds(locationId, isWanted, print, tellChanges).catch((error) =>
-      console.error('[useReceivedTicketAutoPrint] The received tickets could not be looked through:', error),
-    )
-  }, [enabled, readAt, locationId])
+    if (followed) return followReceivedRounds(followed, printer)
+  }, [followed])
+
+  // At once, and not when the feed is back: guests have waited while there was no network.
+  useEffect(() => {
+    if (followed && isOnline) void lookForRounds(followed, printer)
+  }, [followed, isOnline])
 }

@@ -21,8 +21,6 @@ export async function showKnownTickets(): Promise<void> {
   await Promise.all(
     lists.map(async ({ queryKey, meta, state }) => {
       if (!state.data || !meta?.readKnown) return
-      // The answer of a read that is under way may be from before.
-      await queryClient.cancelQueries({ queryKey, exact: true })
       queryClient.setQueryData(queryKey, await (meta as KnownList).readKnown())
     }),
   ).catch((error) => console.warn('[tickets] The lists are shown as they were:', error))

@@ -1,10 +1,10 @@
 import { KitchenAutoPrinter, type KitchenPrintResult } from '@/services/domain/printing/kitchen-auto-printer'
+import { splitReferenceOf } from '@/services/domain/payments/unfinished-split'
 import { receiptNumberOf } from '@/services/domain/receipt-service/receipt-number'
 import { saveReceiptRecord } from '@/services/domain/receipt-service/receipt-records'
 import { parseModifiers } from '@/services/domain/ticket-service/records'
 import { getPaymentItemsByPaymentId } from '@/services/platform/database/offline-payments'
 import { queryRecords } from '@/services/platform/database/records'
-import type { CartLine } from '@/types/cart'
 
 import type { Progress, RecordedSale } from './progress'
 import type { HandedOverPayment } from './record-payment'
@@ -41,27 +41,21 @@ export async function savePrintRecord({ sale, receiptId }: Progress): Promise<vo
   })
 }
 
-/** What was on a ticket before it was charged. Whatever was rung up since then was never sent to the kitchen. */
-export const findSaved = (lines: readonly CartLine[]): CartLine[] =>
-  lines.flatMap((line) =>
-    line.ticketLine ? [{ ...line, quantity: Math.min(line.quantity, line.ticketLine.quantity) }] : [],
-  )
-
 export async function printKitchenTicket(
   handedOver: HandedOverPayment,
   sale?: RecordedSale,
 ): Promise<KitchenPrintResult> {
   const lines = await resolvePrintableCartItems(handedOver, sale)
-  const ticketId = handedOver.ticketId || sale?.reference || handedOver.reference || 'TICKET'
+  // The number of a sale that is paid in parts is known from the first one.
+  const split = handedOver.part && splitReferenceOf(handedOver.part.splitId)
+  const ticketId = handedOver.ticketId || split || sale?.reference || handedOver.reference || 'TICKET'
   const meta = {
     // All parts of a split are for the same food.
     ticketId: handedOver.ticketId || handedOver.saleId || ticketId,
     // Whoever ordered at the counter is called by the receipt.
     ticketCode: handedOver.ticketCode ?? (handedOver.ticketId ? undefined : receiptNumberOf(ticketId)),
-    ticketName: handedOver.ticketName || `Ticket ${ticketId.slice(0, 6)}`,
+    ticketName: handedOver.ticketName || `Ticket ${split ? receiptNumberOf(split) : ticketId.slice(0, 6)}`,
     teamMemberName: (await resolvePaymentServerName(sale?.payment ?? null)) || undefined,
   }
-  // Lines that were read back from the sale do not tell which of them the ticket had before.
-  const isFromTicket = handedOver.ticketId && handedOver.cartItems.length === 0
-  return KitchenAutoPrinter.printByHand(lines, meta, isFromTicket ? lines : findSaved(handedOver.cartItems))
+  return KitchenAutoPrinter.printByHand(lines, meta)
 }

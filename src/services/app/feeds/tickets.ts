@@ -11,17 +11,8 @@ const { tickets, tables } = queryKeys
 
 /** Reads again what is shown of the tickets and of the tables they occupy; the rest when it is next shown. */
 export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
-  const occupied = tables.withStatus(locationId)
-  const reload = () =>
-    Promise.all(
-      [tickets.lists(), tickets.details(), tickets.stats(locationId), occupied].map((queryKey) =>
-        queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false }),
-      ),
-    )
-  // A load under way may be older than the change, so another follows it. It is not cut off: on a slow network
-  // a busy evening would let none of them end.
-  if ([tickets.all(), occupied].some((queryKey) => queryClient.isFetching({ queryKey }) > 0)) await reload()
-  await reload()
+  const shown = [tickets.lists(), tickets.details(), tickets.stats(locationId), tables.withStatus(locationId)]
+  await Promise.all(shown.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 }
 
 // One timer for all followers: they hear the same events, and one reload serves them all.

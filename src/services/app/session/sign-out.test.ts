@@ -135,13 +135,15 @@ test('a kitchen ticket that waits for its printer comes out for its own business
   const order = (ticketName: string) =>
     KitchenAutoPrinter.printForNewTicket([{ name: 'Burger' }], { ticketId: randomUUID(), ticketName })
   const listWaiting = () => usePrintJobsStore.getState().jobs.map(({ title }) => title.split(' - ')[0])
-  const listPrinted = () => kitchen.jobs.map((job) => /Of \w+/.exec(job)?.[0])
+  const listPrinted = () => kitchen.jobs.map((job) => /Of \w+(, late)?/.exec(job)?.[0])
 
   await takeOverRegister(asha, queryClient)
   await order('Of Asha')
   await clearAllCachedDataOnSignOut(queryClient)
+  // A sale that was being recorded
+  await order('Of Asha, late')
   // While nobody else works here the food is ordered.
-  expect(listWaiting()).toEqual(['Of Asha'])
+  expect(listWaiting()).toEqual(['Of Asha', 'Of Asha, late'])
 
   await takeOverRegister(bea, queryClient)
   await order('Of Bea')
@@ -151,8 +153,8 @@ test('a kitchen ticket that waits for its printer comes out for its own business
   expect(listPrinted()).toEqual(['Of Bea'])
 
   await takeOverRegister(asha, queryClient)
-  await until(async () => kitchen.jobs.length === 2)
-  expect(listPrinted()).toEqual(['Of Bea', 'Of Asha'])
+  await until(async () => kitchen.jobs.length === 3)
+  expect(listPrinted()).toEqual(['Of Bea', 'Of Asha', 'Of Asha, late'])
   await kitchen.switchOff()
 })
 

@@ -131,8 +131,10 @@ export const snapshotOf = (lines: CartLine[]): TicketLineSnapshot[] =>
   )
 
 /** The same each time: a phone that was asked to pay for the line finds it on its ticket. */
-export const ticketLineIdOf = (ticketId: string, { id, entryId, ticketLine }: CartLine): string =>
-  ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
+export const ticketLineIdOf = (
+  ticketId: string,
+  { id, entryId, ticketLine }: Pick<CartLine, 'id' | 'entryId'> & { ticketLine?: { id?: string } },
+): string => ticketLine?.id ?? uuidOf(`${ticketId}:${entryId ?? id}`)
 
 /** What a sale closes of its ticket. Nothing when its lines do not tell what was loaded: all is closed then. */
 export function paidLinesOf(

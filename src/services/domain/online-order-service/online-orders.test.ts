@@ -2,7 +2,7 @@ import { setUpTicketShop } from '@test/ticket-shop'
 
 import { randomUUID } from 'node:crypto'
 
-import { signUpOwner } from '@test/backend'
+import { operator, signUpOwner } from '@test/backend'
 import { stopAnswers } from '@test/held-answers'
 import { payOnline, placeOnlineOrder, readOnlineSale, spoilNext } from '@test/online-orders'
 import { readStock } from '@test/soda'
@@ -58,10 +58,38 @@ describe('the list', () => {
       { id: anywhere.id, payment: null },
       { id: here.id, payment: { status: 'paid', amount: 2000 } },
     ])
-    spoilNext(/menu_order_payments/, 'lost')
-    expect(await list()).toMatchObject([{ payment: null }, { payment: null }])
     spoilNext(/menu_order_inquiries/, 'refused')
     await expect(list()).rejects.toThrow('Refused')
+  })
+
+  test('travels once, and then only what has changed', async () => {
+    const [old, moved] = [await anOrder(), await anOrder({ location_id: null })]
+    const list = async () => {
+      const orders = await service.getOnlineOrders(shop.userId, shop.locationId)
+      return orders.flatMap(({ id, payment }) =>
+        id === old.id || id === moved.id ? [[id, payment?.status]] : [],
+      )
+    }
+    expect(await list()).toEqual([
+      [moved.id, undefined],
+      [old.id, undefined],
+    ])
+    const travelled: number[] = []
+    const send = globalThis.fetch
+    jest.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+      const answer = await send(...request)
+      if (String(request[0]).endsWith('rpc/online_orders'))
+        travelled.push((await answer.clone().json()).orders.length)
+      return answer
+    })
+    expect(await list()).toHaveLength(2)
+    await payOnline(old.id, { status: 'pending' })
+    expect(await list()).toContainEqual([old.id, 'pending'])
+    const backend = operator()
+    await backend.from('menu_order_payments').update({ status: 'paid' }).eq('inquiry_id', old.id)
+    await backend.from('menu_order_inquiries').update({ location_id: randomUUID() }).eq('id', moved.id)
+    expect(await list()).toEqual([[old.id, 'paid']])
+    expect(travelled).toEqual([0, 1, 2])
   })
 
   test('has what waits at a location that is deleted', async () => {
@@ -121,7 +149,7 @@ describe('a conversion', () => {
       status: 'FULFILLED',
       payments: [
         {
-          reference: referenceOf(order),
+          reference: `R-${order.id}`,
           provider_reference: ` R-${order.id} `,
           amount: 2000,
           payment_method: 'mobile',
@@ -248,7 +276,7 @@ describe('a conversion', () => {
     const { expectTrips } = stopAnswers()
     const converting = convert(order)
     await expectTrips([
-      ['menu_order_inquiries', 'menu_order_payments'],
+      ['menu_order_inquiries'],
       ['menu_order_inquiries'],
       ['payments', 'pos_variations', 'saved_orders'],
       ['rpc/save_online_sale'],
@@ -258,12 +286,12 @@ describe('a conversion', () => {
   })
 
   test('books a payment for each of two orders that the storefront gave one reference', async () => {
-    const orders = [await anOrder(), await anOrder()]
-    for (const { id } of orders) await payOnline(id, { payment_method: 'cash', reference: 'CASH' })
-    for (const order of orders) {
+    const [first, second] = [await anOrder(), await anOrder()]
+    for (const { id } of [first, second]) await payOnline(id, { payment_method: 'cash', reference: 'CASH' })
+    for (const [order, reference] of [[first, 'CASH'] as const, [second, referenceOf(second)] as const]) {
       await convert(order)
       expect(await readOnlineSale(order.id)).toMatchObject({
-        payments: [{ reference: referenceOf(order), provider_reference: 'CASH', items: [{}] }],
+        payments: [{ reference, provider_reference: 'CASH', items: [{}] }],
       })
     }
   })
@@ -312,7 +340,7 @@ describe('a conversion', () => {
     await expect(convert(order, { isAutomatic: true })).rejects.toMatchObject({
       code: 'ONLINE_ORDER_PAYMENT_FAILED',
     })
-    spoilNext(/menu_order_payments/, 'lost')
+    spoilNext(/menu_order_inquiries/, 'lost')
     await expect(convert(order, { isAutomatic: true })).rejects.toThrow('Network request failed')
     expect(await readOnlineSale(order.id)).toEqual({ ...NOTHING, status: 'NEW', acknowledged_at: null })
     await convert(order)

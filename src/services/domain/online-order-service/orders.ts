@@ -1,53 +1,86 @@
-import { forIdsInTurn } from '@/services/domain/shared/backend-reads'
 import { backendNow } from '@/services/platform/backend-clock'
+import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { supabase } from '@/services/platform/supabase'
+import { resetAtSignOut } from '@/store/account-stores'
 import type { OnlineOrder, OnlineOrderFilter, OnlineOrderStatus } from '@/types/online-order'
+import { codeOf } from '@/utils/errors'
 
-import { toOnlineOrder, toOnlineOrderPayment } from './records'
+import { type PaidOrderRow, toPaidOrder } from './records'
 import { OnlineOrderMovedOn } from './refusals'
 
-/** By order. Of several tries to pay, the latest counts. */
-async function readPayments(orderIds: string[]) {
-  const answers = await forIdsInTurn(orderIds, (ids) =>
-    supabase
-      .from('menu_order_payments')
-      .select('inquiry_id, payment_method, status, reference, provider, amount, paid_at')
-      .in('inquiry_id', ids)
-      .order('created_at')
-      .throwOnError(),
-  )
-  const rows = answers.flatMap(({ data }) => data)
-  return new Map(rows.map((row) => [row.inquiry_id, toOnlineOrderPayment(row)]))
+const selectOrders = () =>
+  supabase
+    .from('menu_order_inquiries')
+    .select('*, payments:menu_order_payments(*)')
+    .order('created_at', { referencedTable: 'payments' })
+
+/** What was read of a location's orders. From then on only what has changed travels. */
+interface Copy {
+  of: string
+  next: string
+  orders: OnlineOrder[]
 }
 
-/** Newest first, and no more than the 1000 of one answer: every register asks for this list twice a minute. */
-export async function getOnlineOrders(
+let copy: Copy | null = null
+
+/** The next read is a whole one: what was deleted is no change that the backend tells. */
+export const forgetOnlineOrders = (): void => void (copy = null)
+resetAtSignOut(forgetOnlineOrders)
+
+/** An older answer must not come last. */
+const inTurn = createTaskQueue()
+
+const isListedAt =
+  (locationId?: string | null) =>
+  ({ location_id, sold_at }: OnlineOrder) =>
+    !locationId ||
+    location_id === locationId ||
+    (location_id === null && (sold_at.length === 0 || sold_at.includes(locationId)))
+
+const newestFirst = (a: OnlineOrder, b: OnlineOrder) => Date.parse(b.created_at) - Date.parse(a.created_at)
+
+async function readOrders(
   ownerId: string,
   locationId?: string | null,
   { dateFrom, dateTo }: OnlineOrderFilter = {},
 ): Promise<OnlineOrder[]> {
-  let query = supabase.from('menu_order_inquiries').select().eq('business_owner_id', ownerId)
+  let query = selectOrders().eq('business_owner_id', ownerId)
   if (locationId) query = query.or(`location_id.eq.${locationId},location_id.is.null`)
   if (dateFrom) query = query.gte('created_at', dateFrom)
   if (dateTo) query = query.lte('created_at', dateTo)
   const { data } = await query.order('created_at', { ascending: false }).throwOnError()
-  const orders = data
-    .map(toOnlineOrder)
-    .filter(({ sold_at }) => !locationId || sold_at.length === 0 || sold_at.includes(locationId))
-  const payments = await readPayments(orders.map(({ id }) => id)).catch((error) => {
-    console.warn('[OnlineOrderService] Failed to load online order payment metadata', error)
-  })
-  return payments ? orders.map((order) => ({ ...order, payment: payments.get(order.id) ?? null })) : orders
+  return data.map(toPaidOrder).filter(isListedAt(locationId))
 }
 
-/** As it is now. Fails when its payment cannot be read, for money is booked by it. */
-export async function fetchOnlineOrder(orderId: string): Promise<OnlineOrder> {
-  const [{ data }, payments] = await Promise.all([
-    supabase.from('menu_order_inquiries').select().eq('id', orderId).single().throwOnError(),
-    readPayments([orderId]),
-  ])
-  return { ...toOnlineOrder(data), payment: payments.get(orderId) ?? null }
+async function readChanges(ownerId: string, locationId?: string | null): Promise<OnlineOrder[]> {
+  const of = `${ownerId} ${locationId}`
+  const before = copy?.of === of ? copy : null
+  const request = { p_location_id: locationId, p_since: before?.next }
+  const { data, error } = await supabase.rpc('online_orders', request)
+  // A backend that has not been updated yet
+  if (codeOf(error) === 'PGRST202') return readOrders(ownerId, locationId)
+  if (error) throw error
+  const { next, orders } = data as unknown as { next: string; orders: PaidOrderRow[] }
+  const changed = orders.map(toPaidOrder)
+  const changedIds = new Set(changed.map(({ id }) => id))
+  const unchanged = before?.orders.filter(({ id }) => !changedIds.has(id)) ?? []
+  copy = { of, next, orders: [...changed.filter(isListedAt(locationId)), ...unchanged].sort(newestFirst) }
+  return copy.orders
 }
+
+/** Newest first, each with its latest payment. Every register asks for this list twice a minute. */
+export const getOnlineOrders = (
+  ownerId: string,
+  locationId?: string | null,
+  filter: OnlineOrderFilter = {},
+): Promise<OnlineOrder[]> =>
+  filter.dateFrom || filter.dateTo
+    ? readOrders(ownerId, locationId, filter)
+    : inTurn(() => readChanges(ownerId, locationId))
+
+/** As it is now. */
+export const fetchOnlineOrder = async (orderId: string): Promise<OnlineOrder> =>
+  toPaidOrder((await selectOrders().eq('id', orderId).single().throwOnError()).data)
 
 /** An order that has left the status in which it was `seen` refuses with `OnlineOrderMovedOn`. */
 export async function updateOnlineOrderStatus(

@@ -1,3 +1,4 @@
+import { OnlineOrderAutoPrinter } from '@/services/domain/printing/online-order-auto-printer'
 import { sumOf } from '@/services/domain/reports/values'
 import { backendNow } from '@/services/platform/backend-clock'
 import { supabase } from '@/services/platform/supabase'
@@ -63,7 +64,7 @@ const toPaymentRow = ({ order, businessOwnerId, locationId, teamMemberId }: Onli
 
 interface OnlineOrderPaymentResult {
   paymentId: number
-  /** Made of the order's id: several orders may share that of the storefront, which is kept beside it. */
+  /** The storefront's, or made of the order's id where another payment has that already. */
   reference: string
   /** False when the order had a payment. */
   created: boolean
@@ -77,7 +78,11 @@ export async function createCompletedOnlineOrderPayment(sale: OnlineSale): Promi
   const { data } = await supabase
     .rpc('save_online_sale', {
       p_payment: { ...toPaymentRow(sale, now), discount_amount },
-      p_ticket: { ...toTicketRow(sale, now), discount_amount },
+      p_ticket: {
+        ...toTicketRow(sale, now),
+        discount_amount,
+        is_unprinted: !(await OnlineOrderAutoPrinter.hasPrinter()),
+      },
       p_lines: lines,
     })
     .throwOnError()

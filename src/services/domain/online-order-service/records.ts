@@ -72,7 +72,7 @@ export const toOnlineOrder = (row: OrderRow): OnlineOrder => ({
   payment: null,
 })
 
-export const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
+const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
   payment_method: row.payment_method ?? '',
   status: row.status ?? '',
   reference: textOf(row.reference),
@@ -80,6 +80,15 @@ export const toOnlineOrderPayment = (row: PaymentRow): OnlineOrderPayment => ({
   amount: toNumeric(row.amount),
   paid_at: row.paid_at,
 })
+
+/** The oldest payment comes first. */
+export type PaidOrderRow = OrderRow & { payments: PaymentRow[] }
+
+/** Of several tries to pay, the latest counts. */
+export function toPaidOrder({ payments, ...row }: PaidOrderRow): OnlineOrder {
+  const latest = payments.at(-1)
+  return { ...toOnlineOrder(row), payment: latest ? toOnlineOrderPayment(latest) : null }
+}
 
 /** The storefront passes on the word of its gateway. */
 const NO_MONEY = /fail|cancel|declin|reject|expire|error|void|refund|revers/i

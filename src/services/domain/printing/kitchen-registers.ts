@@ -5,30 +5,41 @@ import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
 import { isKitchenProfile, usePrinterProfilesStore } from '@/store/usePrinterProfilesStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
+import type { PrinterProfile } from '@/types/printer-profile'
 import { withTimeLimit } from '@/utils/time'
 
 // Waiters carry phones without a printer: what they have to know is whether another register prints for the kitchen.
 
 /** One that was assigned and is gone counts: its tickets are missed. */
-export const hasKitchenPrinter = (): boolean =>
+const hasPrinterFor = (isMeant: (profile: PrinterProfile) => boolean): boolean =>
   usePrinterProfilesStore
     .getState()
-    .profiles.some((profile) => profile.enabled && profile.assignedPrinterId && isKitchenProfile(profile))
+    .profiles.some((profile) => profile.enabled && profile.assignedPrinterId && isMeant(profile))
+
+export const hasKitchenPrinter = () => hasPrinterFor(isKitchenProfile)
 
 /** Goes to the backend with the record of this device. */
 export function describeKitchenPrinting() {
   const { printTicketsOnSave, autoPrintReceivedTickets } = useTicketDisplaySettingsStore.getState()
-  const hasPrinter = hasKitchenPrinter()
+  const isPrinting = hasKitchenPrinter()
   return {
-    printsTickets: hasPrinter && (printTicketsOnSave || autoPrintReceivedTickets),
-    printsReceivedTickets: hasPrinter && autoPrintReceivedTickets,
+    printsTickets: isPrinting && (printTicketsOnSave || autoPrintReceivedTickets),
+    printsReceivedTickets: isPrinting && autoPrintReceivedTickets,
+    // They come out of the receipt printer where the kitchen has none.
+    printsWebOrders: isPrinting || hasPrinterFor((profile) => profile.function === 'receipt'),
   }
 }
 
 const printing = z
-  .object({ printsTickets: z.boolean(), printsReceivedTickets: z.boolean() })
+  .object({
+    printsTickets: z.boolean(),
+    printsReceivedTickets: z.boolean(),
+    /** Older versions do not tell, and take them in any case. */
+    printsWebOrders: z.boolean().optional(),
+  })
   .catch({ printsTickets: false, printsReceivedTickets: false })
 
+/** While somebody waits for a notice. */
 const PATIENCE_MS = 1000
 /** The kitchen has a register's slips all evening, also when that has been switched off since. */
 const EVENING_MS = 12 * 3_600_000
@@ -36,7 +47,7 @@ const EVENING_MS = 12 * 3_600_000
 const RUNNING_MS = 300_000
 
 /** What the registers of the location do for the kitchen. Null when that cannot be found out now. */
-export async function findKitchenPrinting(locationId: string | null | undefined) {
+export async function findKitchenPrinting(locationId: string | null | undefined, patience = PATIENCE_MS) {
   if (!locationId || !(await mayBeOnline())) return null
   const now = +backendNow()
   const read = supabase
@@ -44,7 +55,7 @@ export async function findKitchenPrinting(locationId: string | null | undefined)
     .select('metadata, last_seen_at')
     .eq('location_id', locationId)
     .gte('last_seen_at', new Date(now - EVENING_MS).toISOString())
-  const { data } = await withTimeLimit(read, PATIENCE_MS, () => ({ data: null }))
+  const { data } = await withTimeLimit(read, patience, () => ({ data: null }))
   const registers = data?.map(({ metadata, last_seen_at }) => ({
     ...printing.parse(metadata),
     isRunning: now - Date.parse(last_seen_at) < RUNNING_MS,
@@ -53,6 +64,7 @@ export async function findKitchenPrinting(locationId: string | null | undefined)
     ? {
         printsTickets: registers.some((register) => register.printsTickets),
         printsReceivedTickets: registers.some((one) => one.printsReceivedTickets && one.isRunning),
+        printsWebOrders: registers.some((one) => one.printsWebOrders !== false && one.isRunning),
       }
     : null
 }

@@ -7,6 +7,7 @@ import { isDefaultVariation } from './kitchen-auto-printer/lines'
 import { layOut } from './delivery'
 import { dropPrintJobs, keepPrintJobs } from './kept-jobs'
 import { markAsPossibleCopy } from './kept-jobs/copy-mark'
+import type { AlsoWrite } from './own-rounds'
 import { printReceiptByFunction, receiptText, requirePrinterOf, requireProfileId } from './print-routing'
 import { createReceiptDataFromPayment, type ReceiptData } from './receipt-data'
 
@@ -64,21 +65,26 @@ async function printInKitchen(
   signature: string,
   receipt: ReceiptData,
   ticketId: string,
+  alsoWrite?: AlsoWrite,
 ): Promise<string | null> {
   const profileId = await requireProfileId('kitchen_ticket')
   const text = layOut(receiptText(receipt), await requirePrinterOf(profileId))
   const title = ['Online order', receipt.customerName].filter(Boolean).join(' - ')
-  const [printing] = await keepPrintJobs([{ profileId, ticketId, title, signature, text }])
+  const [printing] = await keepPrintJobs([{ profileId, ticketId, title, signature, text }], alsoWrite)
   const outcome = await printing
   return outcome?.status === 'waiting' ? outcome.reason : null
 }
 
 /** In the kitchen, or else on the receipt printer. Throws when neither takes it now; the kitchen's prints it later. */
-async function printOnlineOrder(...given: Parameters<typeof toOnlineOrderReceipt>): Promise<void> {
-  const [{ id }, , { ticketId }] = given
-  const receipt = toOnlineOrderReceipt(...given)
-  const signature = `online order ${id}`
-  const obstacle = await printInKitchen(signature, receipt, ticketId).catch((error) =>
+async function printOnlineOrder(
+  order: OnlineOrder,
+  printItems: readonly OnlineOrderPrintItem[],
+  context: OnlineOrderPrintContext,
+  alsoWrite?: AlsoWrite,
+): Promise<void> {
+  const receipt = toOnlineOrderReceipt(order, printItems, context)
+  const signature = `online order ${order.id}`
+  const obstacle = await printInKitchen(signature, receipt, context.ticketId, alsoWrite).catch((error) =>
     messageOf(error, 'failed'),
   )
   if (obstacle === null) return

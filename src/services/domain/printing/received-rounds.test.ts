@@ -5,14 +5,23 @@ import { randomUUID } from 'node:crypto'
 import { goOffline, goOnline } from '@test/owner-session'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
+import { logTicketChange } from '@/services/domain/ticket-service/change-log'
+import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
 import { buildTicketItemPayloads } from '@/services/domain/ticket-service/records'
+import { safeExecuteQuery } from '@/services/platform/database/engine'
 import { clearAllOfflineDatabaseData } from '@/services/platform/database/wipe'
 import { writeTransaction } from '@/services/platform/database/transaction'
 import { supabase } from '@/services/platform/supabase'
 import type { Json } from '@/types/database'
 import type { TicketLineInput, TicketSaveInput } from '@/types/ticket'
 
-import { forgetReceivedRounds, noteOwnRound, printReceivedRounds, writeOwnRound } from './received-rounds'
+import { noteOwnRound, writeOwnRound } from './own-rounds'
+import {
+  forgetReceivedRounds,
+  type NotedRound,
+  printReceivedRounds,
+  type RoundsPrinter,
+} from './received-rounds'
 
 const { shop, aLine: aDish, anInput, openTicket } = setUpTicketShop()
 const aLine = (over: Partial<TicketLineInput> = {}) => ({ ...aDish(over), id: randomUUID() })
@@ -20,21 +29,21 @@ const aLine = (over: Partial<TicketLineInput> = {}) => ({ ...aDish(over), id: ra
 let told: string[]
 
 /** What is printed now, and told. */
-async function look(locationId = shop.locationId): Promise<string[]> {
+async function look(locationId = shop.locationId, heard?: NotedRound[]): Promise<string[]> {
   const printed: string[] = []
   told = []
-  await printReceivedRounds(
-    locationId,
-    () => true,
-    async ({ ticket, lines }, alsoWrite) => {
+  const printer: RoundsPrinter = {
+    isWanted: () => true,
+    async print({ ticket, lines }, alsoWrite) {
       for (const { quantity } of lines) printed.push(`${ticket.ticket_name}: ${quantity}`)
       await writeTransaction(alsoWrite)
     },
-    (changes) =>
+    tell: (changes) =>
       told.push(
         ...changes.map(({ line, isLess, quantity }) => (isLess ? `${quantity} less` : `${line.note}`)),
       ),
-  )
+  }
+  await printReceivedRounds(locationId, printer, heard)
   return printed
 }
 
@@ -66,6 +75,57 @@ test('what was there is left alone; what is added is printed once, and what is c
   expect(await look()).toEqual([])
 })
 
+test('what is heard of is printed without a question, and what is missing between is read', async () => {
+  await look()
+  const order = async (quantity: number) => {
+    const { id } = await openTicket({ ticketName: 'Bar', items: [aLine({ quantity })] })
+    const rounds = supabase.from('ticket_rounds').select<string, NotedRound>('*').eq('ticket_id', id)
+    return (await rounds.single().throwOnError()).data
+  }
+  const [one, two, three, four] = [await order(1), await order(2), await order(3), await order(4)]
+  const asked = jest.spyOn(globalThis, 'fetch')
+  expect(await look(shop.locationId, [one, two])).toEqual(['Bar: 1', 'Bar: 2'])
+  expect(await look(shop.locationId, [two])).toEqual([])
+  expect(asked).not.toHaveBeenCalled()
+  expect(await look(shop.locationId, [four])).toEqual(['Bar: 3', 'Bar: 4'])
+  expect(await look(shop.locationId, [three, four])).toEqual([])
+  // Too long for the feed
+  const { lines: _, ...cut } = await order(5)
+  expect(await look(shop.locationId, [cut as NotedRound])).toEqual(['Bar: 5'])
+})
+
+test('a dish that was taken off and tapped anew is neither printed nor told', async () => {
+  const hall = await openTicket({ ticketName: 'Hall', items: [aLine(), aLine({ note: 'cold' })] })
+  await look()
+  await save(hall, [aLine({ quantity: 3 }), hall.items[1]!])
+  expect(await look()).toEqual(['Hall: 1'])
+  expect(told).toEqual([])
+})
+
+test('a register that is updated goes on where the version before it was', async () => {
+  const lines = [aLine(), aLine({ note: 'cold', quantity: 3 })]
+  await openTicket({ ticketName: 'Hall', items: [lines[0]!] })
+  const bar = await openTicket({ ticketName: 'Bar', items: [lines[1]!] })
+  await safeExecuteQuery(
+    'CREATE TABLE received_lines (id TEXT PRIMARY KEY, ticket_id TEXT, what TEXT, quantity NUMERIC)',
+  )
+  const row = (id: string, what: string, quantity: number) =>
+    safeExecuteQuery('INSERT INTO received_lines VALUES (?, ?, ?, ?)', [id, '', what, quantity])
+  await row(`start ${shop.locationId}`, 'start', Date.now())
+  for (const line of lines) await row(line.id, lineMergeKey(line), line.quantity)
+  // While it was updated
+  const unsent = randomUUID()
+  await openTicket({ ticketName: 'Dock', items: [aLine({ quantity: 4 })] })
+  await writeTransaction((tx) => logTicketChange(tx, 'save', [bar.id], {} as never, '', unsent))
+  await save(bar, [...bar.items, aLine({ quantity: 5 })], { changeId: unsent })
+  expect(await look()).toEqual(['Dock: 4'])
+  expect(await look()).toEqual([])
+  await forgetReceivedRounds()
+  await openTicket()
+  expect(await look()).toEqual([])
+  await safeExecuteQuery('DROP TABLE received_lines')
+})
+
 test('what came while nobody was signed in, or another location was open, is printed afterwards', async () => {
   await look()
   await look(randomUUID())
@@ -74,7 +134,7 @@ test('what came while nobody was signed in, or another location was open, is pri
   expect(await look()).toEqual(['Hall: 2'])
 })
 
-test('what has only moved is no new work, and what was ordered before is printed for where it is now', async () => {
+test('what has only moved is no new work; what was ordered before that is', async () => {
   await look()
   const items = [aLine({ quantity: 3 })]
   const [hall, bar] = [
@@ -88,7 +148,7 @@ test('what has only moved is no new work, and what was ordered before is printed
   const split = { ticketId: hall.id, newTicketId: randomUUID(), newTicketName: 'Hall b', createdBy: null }
   await ticketService.splitTicket({ ...split, moves: [{ id: items[0]!.id, quantity: 1 }] })
   await ticketService.mergeTickets({ targetId: bar.id, sourceId: hall.id, voidedBy: null })
-  expect(await look()).toEqual(['Bar: 2'])
+  expect(await look()).toEqual(['Dock: 2'])
   expect(told).toEqual([])
 })
 

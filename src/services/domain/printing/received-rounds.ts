@@ -1,22 +1,47 @@
-import { fetchTicketsById } from '@/services/domain/ticket-service/backend-reads'
-import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
-import { isVoidedStatus, toTicketLine } from '@/services/domain/ticket-service/records'
 import { readAll } from '@/services/domain/shared/backend-reads'
+import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
+import { isClosedStatus, isVoidedStatus, toTicketLine } from '@/services/domain/ticket-service/records'
 import { backendNow } from '@/services/platform/backend-clock'
+import { followChanges } from '@/services/platform/change-feed'
 import { executeSelectQuery } from '@/services/platform/database/engine'
 import { writeTransaction } from '@/services/platform/database/transaction'
-import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
 import { createTaskQueue } from '@/services/platform/device/task-queue'
 import { mayBeOnline } from '@/services/platform/online'
 import { supabase } from '@/services/platform/supabase'
+import type { Database } from '@/types/database'
 import type { TicketLine, TicketLineInput, TicketWithItems } from '@/types/ticket'
 import { withoutNoise } from '@/utils/numbers'
 
-// The backend notes what each change of a ticket has ordered. This register reads on from where it was.
+import { findFormerPlace, forgetFormerPlace } from './former-rounds'
+import { type AlsoWrite, findOwn } from './own-rounds'
+
+// The backend notes what each change of a ticket has ordered, and tells of it with all that a slip needs. The register
+// that prints for the others goes by that, and reads on from where it was when it has missed something.
+
+type Tables = Database['public']['Tables']
+
+/** As it was called when this was ordered. */
+export type RoundTicket = Pick<
+  TicketWithItems,
+  'id' | 'ticket_name' | 'ticket_code' | 'customer_name' | 'created_by_name' | 'created_at'
+> & {
+  /** Only of one that was taken by a register without a printer. */
+  web_order: Tables['menu_order_inquiries']['Row'] | null
+}
+
+/** The quantity is what the line has by now; 0 when it was taken off. */
+type NotedLine = TicketLineInput & { id: string; before: TicketLineInput | null }
+
+export interface NotedRound extends Omit<Tables['ticket_rounds']['Row'], 'ticket' | 'lines'> {
+  ticket: Omit<RoundTicket, 'id'>
+  lines: NotedLine[]
+  /** As it is by now. Missing on one that was heard of just now. */
+  saved_orders?: Pick<Tables['saved_orders']['Row'], 'status' | 'void_reason_code'> | null
+}
 
 /** Of a dish that was asked for before. */
 export interface DishChange {
-  ticket: TicketWithItems
+  ticket: RoundTicket
   line: TicketLine
   /** Taken off, or so many of it. Otherwise it has another note or other options. */
   isLess: boolean
@@ -24,38 +49,21 @@ export interface DishChange {
 }
 
 export interface Round {
-  ticket: TicketWithItems
+  ticket: RoundTicket
   /** With the quantity that was added. */
   lines: TicketLine[]
+  /** All that were changed, with all that they have by now. */
+  whole: TicketLine[]
   isFirst: boolean
+  changeId: string
+  orderedAt: string
 }
 
-export type AlsoWrite = (tx: SqliteConnection) => Promise<void>
-
-/** Calls `alsoWrite` in the transaction that keeps the print. */
-type Print = (round: Round, alsoWrite: AlsoWrite) => Promise<unknown>
-
-/** What this register prints itself, until that is written down: the backend's feed may be quicker than its answer. */
-const underWay = new Set<string>()
-
-export const noteOwnRound = (changeId: string) => void underWay.add(changeId)
-
-/** To be written with its slips: if the register is killed before, they are printed as those of an arrival. */
-export const writeOwnRound =
-  (changeId: string): AlsoWrite =>
-  async (tx) => {
-    await tx.run('INSERT OR IGNORE INTO own_rounds (change_id) VALUES (?)', [changeId])
-  }
-
-/** Whoever charges here what was never sent prints it by hand. */
-async function findOwn(changeIds: readonly string[]): Promise<Set<string>> {
-  const ids = JSON.stringify(changeIds)
-  const rows = await executeSelectQuery<{ id: string }>(
-    `SELECT change_id AS id FROM own_rounds WHERE change_id IN (SELECT value FROM json_each(?))
-     UNION SELECT client_txn_id FROM payments WHERE client_txn_id IN (SELECT value FROM json_each(?))`,
-    [ids, ids],
-  )
-  return new Set([...underWay, ...rows.map(({ id }) => id)])
+export interface RoundsPrinter {
+  isWanted: (ticket: RoundTicket, startedAt: number) => boolean
+  /** Calls `alsoWrite` in the transaction that keeps the print. */
+  print: (round: Round, alsoWrite: AlsoWrite) => Promise<unknown>
+  tell: (changes: DishChange[]) => void
 }
 
 interface Place {
@@ -68,104 +76,145 @@ const findPlace = async (locationId: string): Promise<Place | undefined> =>
   (await executeSelectQuery<Place>('SELECT * FROM read_rounds WHERE location_id = ?', [locationId]))[0]
 
 const selectRounds = (locationId: string) =>
-  supabase.from('ticket_rounds').select('*').eq('location_id', locationId)
+  supabase
+    .from('ticket_rounds')
+    .select<string, NotedRound>('*, saved_orders(status, void_reason_code)')
+    .eq('location_id', locationId)
 
-async function start(locationId: string): Promise<void> {
-  const { data } = await selectRounds(locationId).order('id', { ascending: false }).limit(1).throwOnError()
-  await writeTransaction((tx) =>
-    tx.run('INSERT INTO read_rounds (location_id, last_id, started_at) VALUES (?, ?, ?)', [
-      ...[locationId, data[0]?.id ?? 0, +backendNow()],
-    ]),
-  )
+async function start(locationId: string): Promise<Place> {
+  const latest = (count: number) =>
+    selectRounds(locationId).order('id', { ascending: false }).limit(count).throwOnError()
+  const place = (await findFormerPlace(locationId, async () => (await latest(1000)).data)) ?? {
+    last_id: (await latest(1)).data[0]?.id ?? 0,
+    started_at: +backendNow(),
+  }
+  await writeTransaction(async (tx) => {
+    await tx.run('INSERT INTO read_rounds (location_id, last_id, started_at) VALUES (?, ?, ?)', [
+      ...[locationId, place.last_id, place.started_at],
+    ])
+    await forgetFormerPlace(tx, locationId)
+  })
+  return place
 }
-
-type NotedLine = TicketLineInput & { id: string; before: TicketLineInput | null }
 
 /** What is asked for beside the dish. */
 const wishOf = (line: TicketLineInput) => lineMergeKey(line).split('|').slice(2).join('|')
 
-function readLines(ticket: TicketWithItems, noted: readonly NotedLine[]) {
-  const lines: TicketLine[] = []
-  const changes: DishChange[] = []
-  for (const { before, ...given } of noted) {
+function readRound({ ticket_id, ticket: names, lines: noted, ...round }: NotedRound) {
+  const ticket = { ...names, id: ticket_id }
+  const read = noted.map(({ before, ...given }) => {
     const line = toTicketLine(given)
-    const more = withoutNoise(line.quantity - (before?.quantity ?? 0))
-    if (more > 0) lines.push({ ...line, quantity: more })
-    if (more < 0) changes.push({ ticket, line, isLess: true, quantity: -more })
-    if (before && line.quantity > 0 && wishOf(before) !== wishOf(given))
-      changes.push({ ticket, line, isLess: false, quantity: line.quantity })
+    const isOther = before !== null && line.quantity > 0 && wishOf(before) !== wishOf(given)
+    return { line, isOther, more: withoutNoise(line.quantity - (before?.quantity ?? 0)) }
+  })
+  // A dish that was taken off and tapped anew is the same to the kitchen.
+  for (const added of read) {
+    for (const gone of read) {
+      if (added.more <= 0 || gone.more >= 0 || lineMergeKey(added.line) !== lineMergeKey(gone.line)) continue
+      const same = Math.min(added.more, -gone.more)
+      added.more = withoutNoise(added.more - same)
+      gone.more = withoutNoise(gone.more + same)
+    }
   }
-  return { lines, changes }
+  const lines = read.flatMap(({ line, more }) => (more > 0 ? [{ ...line, quantity: more }] : []))
+  const changes = read.flatMap(({ line, more, isOther }): DishChange[] => [
+    ...(more < 0 ? [{ ticket, line, isLess: true, quantity: -more }] : []),
+    ...(isOther ? [{ ticket, line, isLess: false, quantity: line.quantity }] : []),
+  ])
+  const whole = read.map(({ line }) => line)
+  const { is_first: isFirst, change_id: changeId, created_at: orderedAt } = round
+  return { changes, round: { ticket, lines, whole, isFirst, changeId, orderedAt } }
 }
 
-type FetchedTicket = TicketWithItems & { merged_into?: string | null }
+/** Food that was ordered longer ago, on a ticket that is closed by now, has been asked for. */
+const ASKED_FOR_MS = 1_800_000
 
-/** By id. In place of a ticket that was merged since, the one that has its lines. */
-async function findTickets(ids: readonly string[]): Promise<Map<string, TicketWithItems>> {
-  const tickets: FetchedTicket[] = await fetchTicketsById(ids)
-  const merged = tickets.flatMap(({ merged_into }) => merged_into ?? [])
-  const targets = merged.length > 0 ? await findTickets(merged) : new Map<string, TicketWithItems>()
-  return new Map(tickets.map((ticket) => [ticket.id, targets.get(ticket.merged_into ?? '') ?? ticket]))
+/** After a merge it is wanted on the other ticket. */
+function isStillWanted({ created_at, saved_orders: ticket }: NotedRound): boolean {
+  if (!ticket || !isClosedStatus(ticket.status)) return true
+  if (isVoidedStatus(ticket.status) && ticket.void_reason_code !== 'merged') return false
+  return Date.parse(created_at) > +backendNow() - ASKED_FOR_MS
 }
 
-/** Food that was paid longer ago has been asked for by now. */
-const PAID_LATELY_MS = 1_800_000
-
-const isStillWanted = ({ status, completed_at }: TicketWithItems) =>
-  !isVoidedStatus(status) &&
-  !(status === 'completed' && Date.parse(completed_at ?? '') < +backendNow() - PAID_LATELY_MS)
+/** Those that came after the last one, if these are all. */
+function findNext(heard: readonly NotedRound[], lastId: number): readonly NotedRound[] | null {
+  const next = heard.filter(({ id }) => id > lastId)
+  // The feed leaves out what is too long for it.
+  const isWhole = next.every(
+    (round, index) => round.lines && round.previous_id === (next[index - 1]?.id ?? lastId),
+  )
+  return heard.length > 0 && isWhole ? next : null
+}
 
 const passes = createTaskQueue()
-/** By location. Over a slow line those before it would keep the kitchen waiting, and know no more. */
-const latestPass = new Map<string, symbol>()
 
 /**
- * Prints what other registers have ordered at a location since the last look, also when the app was closed meanwhile,
- * nobody was signed in, or the register looked at another location. What came before the first look is left alone. Tells
- * what was changed of a dish that was ordered before.
+ * Prints what other registers have ordered at a location since the last round that was printed, also when the app was
+ * closed meanwhile, nobody was signed in, or the register looked at another location. What came before the first look is
+ * left alone. Tells what was changed of a dish that was ordered before. Asks the backend only for what is missing between
+ * the last one and those that were `heard` of.
  */
 export const printReceivedRounds = (
   locationId: string,
-  isWanted: (ticket: TicketWithItems, startedAt: number) => boolean,
-  print: Print,
-  tell: (changes: DishChange[]) => void = () => undefined,
-): Promise<void> => {
-  const pass = Symbol()
-  latestPass.set(locationId, pass)
-  return passes(async () => {
-    if (latestPass.get(locationId) !== pass || !(await mayBeOnline())) return
-    const place = await findPlace(locationId)
-    if (!place) return start(locationId)
-    const rounds = await readAll(() => selectRounds(locationId).gt('id', place.last_id).order('id'))
+  { isWanted, print, tell }: RoundsPrinter,
+  heard: readonly NotedRound[] = [],
+): Promise<void> =>
+  passes(async () => {
+    const known = await findPlace(locationId)
+    let rounds = known && findNext(heard, known.last_id)
+    if (!rounds && !(await mayBeOnline())) return
+    const place = known ?? (await start(locationId))
+    rounds ??= await readAll(() => selectRounds(locationId).gt('id', place.last_id).order('id'))
     if (rounds.length === 0) return
     const own = await findOwn(rounds.map(({ change_id }) => change_id))
-    const tickets = await findTickets([...new Set(rounds.map(({ ticket_id }) => ticket_id))])
     /** Dishes that were voided before anybody could print them. */
     const unprinted = new Set<string>()
-    for (const { id, change_id, ticket_id, is_first: isFirst, lines: noted } of rounds) {
+    for (const noted of rounds) {
       const write: AlsoWrite = async (tx) => {
         await tx.run('UPDATE read_rounds SET last_id = max(last_id, ?) WHERE location_id = ?', [
-          id,
+          noted.id,
           locationId,
         ])
       }
-      const ticket = tickets.get(ticket_id)
-      const { lines, changes } = ticket
-        ? readLines(ticket, noted as unknown as NotedLine[])
-        : { lines: [], changes: [] }
-      const isNew = ticket !== undefined && lines.length > 0 && !own.has(change_id)
-      if (isNew && !isStillWanted(ticket)) for (const line of lines) unprinted.add(line.id)
-      else if (isNew && (!isFirst || isWanted(ticket, place.started_at)))
+      const { round, changes } = readRound(noted)
+      const isNew = round.lines.length > 0 && !own.has(round.changeId)
+      if (isNew && !isStillWanted(noted)) for (const line of round.lines) unprinted.add(line.id)
+      else if (isNew && (!round.isFirst || isWanted(round.ticket, place.started_at)))
         // No longer than until its slips are kept: a printer may be off.
         await new Promise<void>((resolve) => {
           const writeAndGoOn: AlsoWrite = (tx) => write(tx).then(resolve)
-          void print({ ticket, lines, isFirst }, writeAndGoOn).finally(resolve)
+          void print(round, writeAndGoOn).finally(resolve)
         })
       await writeTransaction(write)
-      const known = changes.filter(({ line }) => !unprinted.has(line.id))
-      if (known.length > 0) tell(known)
+      const printed = changes.filter(({ line }) => !unprinted.has(line.id))
+      if (printed.length > 0) tell(printed)
     }
   })
+
+/** As `printReceivedRounds`. A failure is only logged: the next look comes. */
+export const lookForRounds = (...look: Parameters<typeof printReceivedRounds>): Promise<void> =>
+  printReceivedRounds(...look).catch((error) =>
+    console.error('[ReceivedRounds] What others have ordered could not be printed:', error),
+  )
+
+/** Should a read have failed, or the feed have died without a word. */
+const LOOK_EVERY_MS = 30_000
+
+/** Prints them as they are ordered. Gives the function that ends this. */
+export function followReceivedRounds(locationId: string, printer: RoundsPrinter): () => void {
+  const look = (heard?: readonly NotedRound[]) => lookForRounds(locationId, printer, heard)
+  const stopFollowing = followChanges({
+    name: `received-rounds-${locationId}`,
+    tables: [{ table: 'ticket_rounds', filter: `location_id=eq.${locationId}`, event: 'INSERT' }],
+    collectMs: 0,
+    onBurst: ({ changes, mayHaveMissed }) =>
+      look(mayHaveMissed ? [] : changes.map((change) => change.new as unknown as NotedRound)),
+  })
+  const timer = setInterval(look, LOOK_EVERY_MS)
+  return () => {
+    stopFollowing()
+    clearInterval(timer)
+  }
 }
 
 /** Switched off, it starts with what comes after it is switched on again. */

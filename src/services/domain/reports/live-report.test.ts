@@ -12,12 +12,15 @@ import { randomUUID } from 'node:crypto'
 
 import { kvStorage } from '@/services/platform/kv-storage'
 import type { ReportPreset } from '@/types/report'
+import { pause } from '@/utils/time'
 
 import { filterFromPreset } from './filter'
 import { createLiveReport } from './live-report'
 import { coverageNoteOf, fetchPeriod } from './sales-window'
 import { listScopeOptions } from './scope-options'
 import { sumOf } from './values'
+
+const realFetch = globalThis.fetch
 
 let shop: Shop
 let stop: (() => void) | undefined
@@ -311,6 +314,24 @@ test('the figures do not wait for backend totals that hang', async () => {
   await failNext(shop.userId, 'POST', 'rpc/get_unified_sales_report', 'hang')
   const wait = await longestWaitOf(async () => expect((await loadReport(shop)).summary.netSales).toBe(10))
   expect(wait).toBeLessThan(15_000)
+})
+
+test('sales that come one after another do not each ask for totals that take the backend long', async () => {
+  const report = await openLive()
+  const asked = () => requests.mock.calls.filter(([url]) => String(url).includes('unified_sales')).length
+  requests.mockImplementation(async (...request: Parameters<typeof fetch>) => {
+    const answer = await realFetch(...request)
+    if (String(request[0]).includes('unified_sales')) await pause(300)
+    return answer
+  })
+  await sell(1)
+  await report.counts(1)
+  for (let more = 4; more > 0; more--) {
+    await sell(1)
+    await pause(400)
+  }
+  await report.counts(5)
+  expect(asked()).toBeLessThan(4)
 })
 
 test('a burst of sales is one read of those sales; a backdated and a deleted one leave the day', async () => {

@@ -11,7 +11,7 @@ import type {
   UnifiedSalesReport,
 } from '@/types/report'
 import { reasonOf } from '@/utils/errors'
-import { onEachNewDay, withTimeLimit } from '@/utils/time'
+import { onEachNewDay, pause, withTimeLimit } from '@/utils/time'
 
 import { emptyFigures, processDataForFilters, summaryOfBackend, withBackendTotals } from './aggregate'
 import { hoursNoteOf, withCurrentDays } from './filter'
@@ -54,6 +54,13 @@ const idle = { isLoading: false, isRefreshing: false, isUpdating: false, progres
 
 /** After this the device's own sums are shown, and the backend's totals follow when they come. */
 const TOTALS_PATIENCE_MS = 1500
+
+/**
+ * Each update asks the backend for totals, and those of a year keep it busy for seconds. The sales that come in during the
+ * pause are shown together.
+ */
+const PAUSE_FOR_WORK = 10
+const LONGEST_PAUSE_MS = 60_000
 
 /** The report of one audience. For another one, make another: nothing of this one can then reach it. */
 export function createLiveReport(audience: ReportAudience, firstFilter: ReportFilter) {
@@ -132,7 +139,11 @@ export function createLiveReport(audience: ReportAudience, firstFilter: ReportFi
       async onBurst(burst) {
         // A sale waits for its turn: in a busy hour, a long period would otherwise never be read to its end.
         for (let awaited; awaited !== turns;) await (awaited = turns)
-        if (isFollowed && source.note(burst)) await update()
+        if (!isFollowed || !source.note(burst)) return
+        const startedAt = performance.now()
+        await update()
+        const spent = performance.now() - startedAt
+        await pause(Math.min(LONGEST_PAUSE_MS, PAUSE_FOR_WORK * spent))
       },
     })
     // "Today" would else stand over the sales of yesterday until the first of the new day.

@@ -6,17 +6,22 @@ import type { TicketListFilter, TicketStatus, TicketWithItems } from '@/types/ti
 
 import { fetchTicket, fetchTicketsById, fetchTicketsWithItems } from './backend-reads'
 import { filterOutPendingCompletionTickets } from './completion-pending'
-import { getPendingTerminalTicketIds, hasPendingLocalTicket } from './outbox'
+import { hasPendingLocalTicket } from './outbox'
 import { logged } from './logged'
-import { getOfflineTicketById, getOfflineTicketsWithItems, readKnownTickets } from './offline-reads'
+import { getOfflineTicketById, readKnownTickets } from './offline-reads'
 import { cacheTicketsWithItems } from './read-cache'
-import { mergePendingTicketsWithCached } from './records'
 
 // Tickets with their lines, from wherever they are to be had
 
 const warnUncached = (error: unknown) => console.warn('[useTickets] Failed to cache synced tickets:', error)
 
-/** Leaves the list in the read cache. It is whole or it fails: without a network, tickets are charged from it. */
+const readKnown = (userId: string, filter: TicketListFilter) =>
+  writeTransaction((tx) => readKnownTickets(tx, userId, filter))
+
+/**
+ * Leaves the list in the read cache, and answers what is there then: a slow answer may be older than what was saved here
+ * meanwhile. It is whole or it fails: without a network, tickets are charged from it.
+ */
 export async function fetchRemoteTicketsWithItems(userId: string, filter: TicketListFilter = {}) {
   // Without a session the row rules answer an empty list, which would empty the cache.
   if (!(await findSignedInUser())) throw new Error('User not authenticated')
@@ -25,27 +30,22 @@ export async function fetchRemoteTicketsWithItems(userId: string, filter: Ticket
   const scope = { ...filter, userId, locationId, searchQuery: null }
   const fetchAll = logged('Error fetching tickets with their items:', fetchTicketsWithItems)
   const tickets = await fetchAll(scope)
-  await cacheTicketsWithItems(tickets, scope, askedAt).catch(warnUncached)
-  return tickets
-}
-
-async function fetchWithLocalChanges(userId: string, filter: TicketListFilter) {
-  // Before the backend is asked: a copy that is pushed meanwhile would be in neither answer.
-  const [pending, closed] = await Promise.all([
-    getOfflineTicketsWithItems(userId, filter),
-    filter.status === 'active' ? getPendingTerminalTicketIds(userId, filter) : null,
-  ])
-  const remote = await fetchRemoteTicketsWithItems(userId, filter)
-  return mergePendingTicketsWithCached(pending, remote).filter(({ id }) => !closed?.has(id))
+  try {
+    await cacheTicketsWithItems(tickets, scope, askedAt)
+    return await readKnown(userId, scope)
+  } catch (error) {
+    // A full disk takes no copies.
+    warnUncached(error)
+    return tickets
+  }
 }
 
 async function fetchOrReadKnown(userId: string, filter: TicketListFilter, isOnline?: boolean) {
-  const readKnown = () => writeTransaction((tx) => readKnownTickets(tx, userId, filter))
-  if (!(isOnline ?? (await mayBeOnline()))) return readKnown()
+  if (!(isOnline ?? (await mayBeOnline()))) return readKnown(userId, filter)
   try {
-    return await fetchWithLocalChanges(userId, filter)
+    return await fetchRemoteTicketsWithItems(userId, filter)
   } catch (error) {
-    const known = await readKnown()
+    const known = await readKnown(userId, filter)
     if (known.length === 0) throw error
     return known
   }

@@ -66,8 +66,8 @@ async function keepRows(tx: SqliteConnection, table: string, condition: string, 
   )
 }
 
-/** Kitchen tickets that an account has left at its sign-out, once another one signs in. */
-export async function keepLeftPrintJobs(
+/** Sets aside the kitchen tickets of other accounts than the one that signs in. An earlier version noted no account. */
+export async function keepForeignPrintJobs(
   tx: SqliteConnection,
   userId: string,
   now = new Date(),
@@ -75,6 +75,7 @@ export async function keepLeftPrintJobs(
   await tx.run('UPDATE print_jobs SET user_id = NULL WHERE user_id = ?', [userId])
   await keepRows(tx, 'print_jobs', 'user_id IS NOT NULL', userId, now)
   await tx.run('DELETE FROM print_jobs WHERE user_id IS NOT NULL')
+  await tx.run('UPDATE print_jobs SET user_id = ?', [userId])
 }
 
 /** How many sales wait for their owner to sign in here again, set aside or not. */

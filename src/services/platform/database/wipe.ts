@@ -4,7 +4,13 @@ import { writeTransaction } from './transaction'
 import { keepUnsentRecords } from './unsent-records'
 
 /** Kitchen tickets still print, and what comes while nobody is signed in prints later: the food is ordered. */
-const LEFT_ALONE = JSON.stringify(['unsent_records', 'print_jobs', 'kitchen_dishes', 'read_rounds', 'own_rounds'])
+const LEFT_ALONE = JSON.stringify([
+  'unsent_records',
+  'print_jobs',
+  'printed_lines',
+  'read_rounds',
+  'own_rounds',
+])
 
 /**
  * Empties the local database at sign-out. What the backend has not accepted yet is kept apart until its owner signs in
@@ -19,7 +25,6 @@ export async function clearAllOfflineDatabaseData(): Promise<boolean> {
     const owner = await findOwner()
     await writeTransaction(async (tx) => {
       await keepUnsentRecords(tx, owner)
-      if (owner) await tx.run('UPDATE print_jobs SET user_id = ? WHERE user_id IS NULL', [owner])
       const tables = await tx.all<{ name: string }>(
         `SELECT name FROM sqlite_master
          WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN (SELECT value FROM json_each(?))`,

@@ -1,11 +1,13 @@
-import type { NetworkState } from './network-state'
+import type { createBackendWatch, NetworkState } from '@/services/platform/backend-watch'
 
 let current: NetworkState = { isConnected: true, isInternetReachable: true }
+let watch: ReturnType<typeof createBackendWatch> | undefined
 const listeners = new Set<(state: NetworkState) => void>()
 
 export const getNetworkState = async (): Promise<NetworkState> => current
 
-export const lookForBackend = (): void => undefined
+export const noteAnswer = (): void => watch?.noteAnswer()
+export const doubtBackend = (since?: number): void => watch?.doubt(since)
 
 export function onNetworkChange(listener: (state: NetworkState) => void): () => void {
   listeners.add(listener)
@@ -13,8 +15,10 @@ export function onNetworkChange(listener: (state: NetworkState) => void): () => 
   return () => void listeners.delete(listener)
 }
 
-/** Node does not watch the network: whoever runs the register there tells it. */
+/** Node does not watch the network: whoever runs the register there tells it, or brings a watch that does. */
 export function reportNetworkState(state: NetworkState): void {
   current = state
   for (const listener of [...listeners]) listener(state)
 }
+
+export const attachWatch = (attached: typeof watch): void => void (watch = attached)

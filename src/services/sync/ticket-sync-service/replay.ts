@@ -18,6 +18,7 @@ import type { Json } from '@/types/database'
 import type { TicketAnswer, TicketBundle, TicketLineRow, TicketStructureOp } from '@/types/ticket'
 import { messageOf } from '@/utils/errors'
 import { parseJsonList, parseJsonRecord } from '@/utils/json'
+import { createTurns } from '@/utils/turns'
 
 import { shelveCopies } from './shelve'
 import {
@@ -200,12 +201,35 @@ export interface Replayed {
   notices: TicketNotice[]
 }
 
+/** Android sends no more at once. */
+const takeTurn = createTurns(5)
+
+/**
+ * Over a slow line each answer takes seconds, so after an outage the orders of different tickets travel together. What builds
+ * on an earlier change of its ticket waits for that.
+ */
+function sendTogether(ops: readonly TicketStructureOp[]): Map<string, Promise<Done>> {
+  const answers = new Map<string, Promise<Done>>()
+  const concerned = new Set<string>()
+  for (const op of ops) {
+    const ids = parseJsonList(op.ticket_ids).map(String)
+    if (!ids.some((id) => concerned.has(id))) {
+      const answer = takeTurn(() => replay(op))
+      answer.catch(() => undefined)
+      answers.set(op.id, answer)
+    }
+    ids.forEach((id) => concerned.add(id))
+  }
+  return answers
+}
+
 export async function replayTicketChanges(): Promise<Replayed> {
   const ops = await executeSelectQuery<TicketStructureOp>(
     "SELECT * FROM pending_ticket_structure_ops WHERE sync_status = 'pending' ORDER BY rowid",
   )
   const replayed: Replayed = { tickets: 0, items: 0, locked: new Set(), notices: [] }
   const { locked, notices } = replayed
+  const answers = sendTogether(ops)
   for (const op of ops) {
     const ids = parseJsonList(op.ticket_ids).map(String)
     const lock = () => ids.forEach((id) => locked.add(id))
@@ -214,7 +238,7 @@ export async function replayTicketChanges(): Promise<Replayed> {
       continue
     }
     try {
-      const done = await replay(op)
+      const done = await (answers.get(op.id) ?? replay(op))
       await writeTransaction((tx) => settle(tx, op, ids, done))
       replayed.tickets += ids.length
       if (op.op_type === 'save') replayed.items += done.bundles[0]!.items.length

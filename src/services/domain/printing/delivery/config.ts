@@ -36,9 +36,13 @@ export function isGprinter(printer: PrinterInput): boolean {
 /** Of a network or of Bluetooth: people name printers by them. */
 const ADDRESSES = /\d+(\.\d+){3}(:\d+)?|([\da-f]{2}:)+[\da-f]{2}/g
 
-/** Only the name tells how wide the paper is, as in "GP-58". */
+/** As in "GP-58". What people have named the printer goes before its own name, which nobody can change. */
+const paperWidthOf = ({ name = '', deviceName = '' }: PrinterInput) =>
+  [name, deviceName].map((text) => /58|80/.exec(text.toLowerCase().replace(ADDRESSES, ''))?.[0]).find(Boolean)
+
+/** Only the names tell how wide the paper is. */
 export const getPrinterConfig = (printer: PrinterInput, overrides?: Partial<PrintConfig>): PrintConfig => ({
-  ...(namesOf(printer).replace(ADDRESSES, '').includes('58') ? get58mmConfig() : defaultConfig),
+  ...(paperWidthOf(printer) === '58' ? get58mmConfig() : defaultConfig),
   ...(isGprinter(printer) && { mmFeedPaper: 14 }),
   ...overrides,
 })

@@ -115,8 +115,10 @@ test.each([
   { name: '192.168.1.58', narrow: false },
   { name: '10.0.58.7:9100', narrow: false },
   { name: 'AA:BB:58:DD:EE:01', narrow: false },
-])('the paper of "$name" is narrow: $narrow', ({ name, narrow }) => {
-  expect(service.getPrinterConfig({ name }).printerNbrCharactersPerLine).toBe(narrow ? 32 : 42)
+  { name: 'Kitchen', deviceName: 'GP-58', narrow: true },
+  { name: 'Kitchen 80', deviceName: 'GP-5890', narrow: false },
+])('the paper of "$name" ($deviceName) is narrow: $narrow', ({ narrow, ...printer }) => {
+  expect(service.getPrinterConfig(printer).printerNbrCharactersPerLine).toBe(narrow ? 32 : 42)
 })
 
 const LONG = `${'A long bill. '.repeat(1000)}END\x1dV\x01`

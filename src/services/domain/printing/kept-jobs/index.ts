@@ -17,7 +17,7 @@ import { requirePrinterOf } from '../print-routing'
 import type { SavedPrinter } from '../types'
 import { findChange } from './changed-ticket'
 import { markSlips, POSSIBLE_COPY } from './copy-mark'
-import { deleteJobs, finishJob, insertJobs, markJobSent, readJobs, swapJobs, writeLeftOut } from './table'
+import { endJobs, insertJobs, markJobSent, readJobs, takeJobsOf } from './table'
 
 // Kitchen tickets, kept on the device from the request until they are on paper. A device that cannot write them down
 // prints them all the same.
@@ -26,7 +26,7 @@ export type NewPrintJob = Omit<
   PrintJob,
   'id' | 'isSent' | 'createdAt' | 'reason' | 'hasWaited' | 'heldFrom' | 'fewer'
 > &
-  Partial<Pick<PrintJob, 'isSent'>>
+  Partial<Pick<PrintJob, 'isSent' | 'createdAt'>>
 export type JobOutcome = { status: 'printed' } | { status: 'waiting'; reason: string }
 
 const listJobs = () => usePrintJobsStore.getState().jobs
@@ -64,15 +64,20 @@ const load = () =>
     isLoaded = true
   })
 
+/** Whose tickets are printed: also what is ordered just after its sign-out. */
+let account: string | null = null
+
 /** For the account that signs in: its own are back, and another one's wait for that. */
 export async function changePrintingAccount(userId: string): Promise<void> {
   try {
     await load()
-    const { own, foreign } = await swapJobs(userId)
-    for (const { id } of foreign) tell(id, { status: 'waiting', reason: 'Signed out' })
-    const isOneOf = (jobs: PrintJob[]) => (job: PrintJob) => jobs.some(({ id }) => id === job.id)
+    const isSame = account === userId
+    account = userId
+    const own = await takeJobsOf(userId)
+    const left = listJobs().filter((job) => !isSame && !own.some(({ id }) => id === job.id))
     const back = own.filter((job) => !isKept(job)).map((job) => ({ ...job, hasWaited: true }))
-    changeJobs((jobs) => [...back, ...jobs.filter((job) => !isOneOf(foreign)(job))])
+    changeJobs((jobs) => [...back, ...jobs.filter((job) => !left.includes(job))])
+    for (const { id } of left) tell(id, { status: 'waiting', reason: 'Signed out' })
     if (back.length > 0) void printKeptJobs()
   } catch (error) {
     logUnkept(error)
@@ -170,7 +175,7 @@ async function printJob(job: PrintJob, printer: SavedPrinter, onTrouble: (error:
   if (!isKept(job)) return
   changeJobs((jobs) => jobs.filter(({ id }) => id !== job.id))
   tell(job.id, { status: 'printed' })
-  await finishJob(job).catch(logUnkept)
+  await endJobs([job.id], job.lines ?? []).catch(logUnkept)
 }
 
 /** The oldest first, until one does not print. */
@@ -252,36 +257,22 @@ export async function printKeptJobs(): Promise<void> {
   }
 }
 
-interface KeepOptions {
-  alsoWrite?: (tx: SqliteConnection) => Promise<void>
-  /** Those that the new ones take the place of. Whoever waits for one hears of the new ones. */
-  inPlaceOf?: readonly PrintJob[]
-}
-
 /**
  * Keeps the jobs, together with what `alsoWrite` writes, and prints them. The answers tell of each whether it printed, as
  * soon as that is known. One that waits already is not kept twice.
  */
 export async function keepPrintJobs(
   requests: NewPrintJob[],
-  { alsoWrite, inPlaceOf = [] }: KeepOptions = {},
+  alsoWrite?: (tx: SqliteConnection) => Promise<void>,
 ): Promise<Promise<JobOutcome>[]> {
   await load()
-  const replaced = inPlaceOf.map(({ id }) => id)
-  // One of them has gone to its printer since it was looked at.
-  const isLate = inPlaceOf.some(
-    ({ id, isSent }) => (listJobs().find((job) => job.id === id)?.isSent ?? true) !== isSent,
-  )
-  changeJobs((jobs) => jobs.filter(({ id }) => !replaced.includes(id)))
-  // Guests have waited since then.
-  const createdAt = [backendNow().toISOString(), ...inPlaceOf.map((job) => job.createdAt)].sort()[0]!
   const entries = requests.map((request) => {
     const known = listJobs().find((job) => job.signature === request.signature)
     const job: PrintJob = known ?? {
+      isSent: false,
+      createdAt: backendNow().toISOString(),
       ...request,
-      isSent: request.isSent === true || isLate,
       id: randomUUID(),
-      createdAt,
     }
     return { job, isNew: !known }
   })
@@ -298,23 +289,20 @@ export async function keepPrintJobs(
           })
         }),
   )
-  void Promise.all(outcomes).then((ends) => {
-    const end = ends.find(({ status }) => status === 'waiting') ?? { status: 'printed' }
-    for (const id of replaced) tell(id, end)
-  })
-  await insertJobs(added, replaced, alsoWrite).catch(logUnkept)
+  await insertJobs(added, account, alsoWrite).catch(logUnkept)
   void printKeptJobs()
   return outcomes
 }
 
 /** Forgets them. What a printer has of them already is printed all the same. */
 export async function dropPrintJobs(ids: string[]): Promise<void> {
-  const unsent = listJobs().filter(({ id, isSent }) => ids.includes(id) && !isSent)
+  const sent = listJobs().filter(({ id, isSent }) => ids.includes(id) && isSent)
   changeJobs((jobs) => jobs.filter(({ id }) => !ids.includes(id)))
   for (const id of ids) tell(id, { status: 'waiting', reason: 'Dropped' })
-  await deleteJobs(ids).catch(logUnkept)
-  for (const { ticketId, dishes = [] } of unsent)
-    if (dishes.length > 0) await writeLeftOut(ticketId, dishes).catch(logUnkept)
+  await endJobs(
+    ids,
+    sent.flatMap(({ lines = [] }) => lines),
+  ).catch(logUnkept)
 }
 
 /** Somebody has looked after the printers: whatever they used to answer, they are asked anew. */

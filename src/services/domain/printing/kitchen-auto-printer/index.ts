@@ -1,15 +1,12 @@
-import {
-  type ComparedLine,
-  lineKey,
-  listAddedQuantities,
-} from '@/services/domain/ticket-service/line-comparison'
+import { type ComparedLine, listAddedQuantities } from '@/services/domain/ticket-service/line-comparison'
 import { usePOSDataStore } from '@/store/usePOSDataStore'
 import { usePrintJobsStore } from '@/store/usePrintJobsStore'
 import { useTicketDisplaySettingsStore } from '@/store/useTicketDisplaySettingsStore'
 import { distinct } from '@/utils/distinct'
+import { withoutNoise } from '@/utils/numbers'
 
-import { forgetLeftOut, writeLeftOut } from '../kept-jobs/table'
-import { dishesOf, partCopies } from './copy-slips'
+import { type AlsoWrite, writeOwnRound } from '../own-rounds'
+import { partCopies } from './copies'
 import { withDepartmentNames } from './department-names'
 import {
   filterDepartmentPrintItems,
@@ -36,14 +33,14 @@ export type KitchenPrintResult =
 
 type SavedLines = readonly ComparedLine[] | null | undefined
 
-function mapCartItems(items: readonly KitchenPrintItem[]): KitchenPrintLine[] {
+function mapCartItems(items: readonly KitchenPrintItem[], ticketId?: string): KitchenPrintLine[] {
   const names = new Map(usePOSDataStore.getState().activeDepartments.map(({ id, name }) => [id, name ?? '']))
-  return items.map((item) => toPrintLine(item, names))
+  return items.map((item) => toPrintLine(item, names, ticketId))
 }
 
-const linesOfThisDevice = (items: readonly KitchenPrintItem[]): KitchenPrintLine[] =>
+const linesOfThisDevice = (items: readonly KitchenPrintItem[], ticketId?: string): KitchenPrintLine[] =>
   filterDepartmentPrintItems(
-    mapCartItems(items),
+    mapCartItems(items, ticketId),
     useTicketDisplaySettingsStore.getState().departmentFilterIds ?? [],
   )
 
@@ -71,101 +68,73 @@ const toResult = (status: 'failed' | 'waiting', failures: KitchenPrintFailure[])
 })
 
 interface PrintOptions extends Omit<KitchenPrintRequest, 'identity'> {
-  /** What the ticket had before: two updates may add the same. */
-  saved?: SavedLines
-  /** Two registers may add the same to a ticket. */
-  isFromElsewhere?: boolean
-  /** Somebody asks for all of the ticket, which had these before. */
-  stored?: readonly KitchenPrintItem[]
-}
-
-/** Somebody will print them by hand: the kitchen has not had them. */
-async function noteLeftOut(ticketId: string, lines: readonly KitchenPrintLine[]): Promise<void> {
-  if (lines.length === 0) return
-  await writeLeftOut(ticketId, dishesOf(lines)).catch((error) =>
-    console.error('[KitchenAutoPrinter] What was left out could not be written down:', error),
-  )
+  /** What tells an update from an equal one. */
+  changeId?: string
+  /** Somebody asks for all of the ticket. */
+  isByHand?: boolean
 }
 
 async function printOnce(
   lines: KitchenPrintLine[],
   meta: KitchenTicketMeta,
-  { saved, isFromElsewhere, stored, ...request }: PrintOptions = {},
+  { changeId, isByHand, ...request }: PrintOptions,
 ): Promise<KitchenPrintResult> {
   if (lines.length === 0) return { status: 'skipped', reason: 'nothing-to-print' }
-  const before = saved?.map((line) => [lineKey(line), line.quantity])
-  const identity = [meta.ticketId, meta.isUpdate, before, isFromElsewhere]
+  const identity = [meta.ticketId, meta.isUpdate && (changeId ?? true)]
   const { claimed, release } = claimSlips(identity, groupByDepartment(lines), Date.now())
-  if (claimed.length === 0) {
+  const groups = isByHand ? await partCopies(claimed) : claimed
+  if (groups.length === 0) {
     const waiting = usePrintJobsStore.getState().jobs.find(({ ticketId }) => ticketId === meta.ticketId)
     return waiting?.reason
       ? { status: 'waiting', departments: [], message: waiting.reason }
       : { status: 'skipped', reason: 'duplicate' }
   }
 
-  const { groups, inPlaceOf } = stored
-    ? await partCopies(meta.ticketId, claimed, linesOfThisDevice(stored))
-    : { groups: claimed, inPlaceOf: [] }
-  const failures = await printGroupsByProfile(groups, meta, {
-    identity,
-    inPlaceOf,
-    // Like the waiting slips whose place these take.
-    waitsForPrinter: inPlaceOf.length > 0,
-    ...request,
-  })
+  const failures = await printGroupsByProfile(groups, meta, { identity, ...request })
   if (failures.length === 0) return { status: 'printed' }
   const unrouted = failures.filter(({ isKept }) => !isKept)
-  const missing = unrouted.flatMap((failure) => failure.groups)
-  release(missing)
-  await noteLeftOut(
-    meta.ticketId,
-    missing.flatMap(({ copy, items }) => (copy ? [] : items)),
-  )
+  release(unrouted.flatMap((failure) => failure.groups))
   const result = unrouted.length > 0 ? toResult('failed', unrouted) : toResult('waiting', failures)
   console.error('[KitchenAutoPrinter] Not printed:', messagesOf(failures))
   return result
 }
 
+/** `changeId` is that of the save, which others hear of too. */
 const printForNewTicket = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
-  alsoWrite?: PrintOptions['alsoWrite'],
+  changeId?: string,
 ) =>
   printOnce(
-    await withDepartmentNames(linesOfThisDevice(items)),
+    await withDepartmentNames(linesOfThisDevice(items, meta.ticketId)),
     { ...meta, isUpdate: false },
-    { whole: items, alsoWrite },
+    { whole: items, alsoWrite: changeId ? writeOwnRound(changeId) : undefined },
   )
 
-/**
- * Prints all of a ticket, or of a sale, for somebody who asks for it. What the kitchen has had is marked as a copy, and what
- * waits of the ticket gives way. `stored` is what of it was saved before.
- */
-const printByHand = async (
-  items: readonly KitchenPrintItem[],
-  meta: KitchenTicketMeta,
-  stored: readonly KitchenPrintItem[],
-) =>
+/** Prints all of a ticket, or of a sale, for somebody who asks for it. What this register has printed is marked as a copy. */
+const printByHand = async (items: readonly KitchenPrintItem[], meta: KitchenTicketMeta) =>
   printOnce(
-    await withDepartmentNames(linesOfThisDevice(items)),
+    await withDepartmentNames(linesOfThisDevice(items, meta.ticketId)),
     { ...meta, isUpdate: false },
-    { whole: items, stored, alsoWrite: (tx) => forgetLeftOut(tx, meta.ticketId) },
+    { whole: items, isByHand: true },
   )
-
-/** For a ticket that is saved without a print. */
-const leaveOut = (items: readonly KitchenPrintItem[], saved: SavedLines, ticketId: string) =>
-  noteLeftOut(ticketId, linesOfThisDevice(computeDeltaCartItems(items, saved)))
 
 /** Prints what has come from another register: the caller knows whether the kitchen has had others of the ticket. */
 const printRound = async (
   items: readonly KitchenPrintItem[],
   meta: KitchenTicketMeta,
-  options: PrintOptions,
+  round: { changeId: string; orderedAt: string; whole: readonly ComparedLine[]; alsoWrite?: AlsoWrite },
 ) =>
-  printOnce(await withDepartmentNames(linesOfThisDevice(items)), meta, {
-    ...options,
-    whole: options.saved ?? [],
-    isFromElsewhere: true,
+  printOnce(await withDepartmentNames(linesOfThisDevice(items, meta.ticketId)), meta, {
+    ...round,
+    waitsForPrinter: true,
+  })
+
+/** Of each line, what it has more than when its ticket was taken up. */
+const gainsOf = (items: readonly KitchenPrintItem[]) =>
+  items.flatMap((item) => {
+    const quantity = withoutNoise((item.quantity || 1) - (item.ticketLine?.quantity ?? 0))
+    return quantity > 0 ? [{ ...item, quantity }] : []
   })
 
 /** Prints what was added. The saved lines need their options, or every line with options counts as new. */
@@ -173,12 +142,17 @@ const printForTicketUpdate = async (
   items: readonly KitchenPrintItem[],
   saved: SavedLines,
   meta: KitchenTicketMeta,
-  alsoWrite?: PrintOptions['alsoWrite'],
+  changeId?: string,
 ) =>
   printOnce(
-    linesOfThisDevice(computeDeltaCartItems(items, saved)),
+    linesOfThisDevice(computeDeltaCartItems(items, saved), meta.ticketId),
     { ...meta, isUpdate: true },
-    { saved, whole: items, alsoWrite },
+    {
+      changeId,
+      whole: items,
+      gains: mapCartItems(gainsOf(items), meta.ticketId),
+      alsoWrite: changeId ? writeOwnRound(changeId) : undefined,
+    },
   )
 
 /** No printer's failure is thrown: the answer says what happened, and the caller tells the cashier. */
@@ -187,7 +161,6 @@ export const KitchenAutoPrinter = {
   printForTicketUpdate,
   printRound,
   printByHand,
-  leaveOut,
   mapCartItems,
   groupByDepartment,
   buildEscPosTicket,

@@ -4,6 +4,7 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { printedAt } from '@test/receipts'
 import { until } from '@test/until'
 
+import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import * as backendClock from '@/services/platform/backend-clock'
 import { randomUUID } from '@/services/platform/device/random'
 import { supabase } from '@/services/platform/supabase'
@@ -15,7 +16,8 @@ import type { CartLine, CartLineModifier } from '@/types/cart'
 import type { Department } from '@/types/catalog'
 
 import { ThermalPrinterService } from '..'
-import { KitchenAutoPrinter, type KitchenTicketMeta } from '.'
+import { dropPrintJobs } from '../kept-jobs'
+import { KitchenAutoPrinter, type KitchenPrintItem, type KitchenTicketMeta } from '.'
 
 const { printForNewTicket, printForTicketUpdate } = KitchenAutoPrinter
 const profiles = usePrinterProfilesStore.getState
@@ -173,23 +175,17 @@ test('the same request is a duplicate for 8 seconds', async () => {
   expect(kitchen.jobs).toHaveLength(2)
 })
 
-test('a second update that adds the same again is no duplicate', async () => {
-  await printForTicketUpdate([burgers(2)], [burgers(1)], meta)
-  expect(await printForTicketUpdate([burgers(2)], [burgers(1)], meta)).toEqual({
-    status: 'skipped',
-    reason: 'duplicate',
-  })
-  expect(await printForTicketUpdate([burgers(3)], [burgers(2)], meta)).toEqual({ status: 'printed' })
-  expect(kitchen.jobs).toHaveLength(2)
-})
-
-test('what is added here is no duplicate of the same that has just come from another register', async () => {
+test('what is added is no duplicate of the same that was added before it, here or at another register', async () => {
   const { printRound } = KitchenAutoPrinter
-  const arrival = { saved: [burgers(2)], waitsForPrinter: true }
+  const update = (changeId: string) => printForTicketUpdate([burgers(2)], [burgers(1)], meta, changeId)
+  const arrival = { changeId: 'theirs', orderedAt: new Date().toISOString(), whole: [burgers(2)] }
   const round = () => printRound([burgers(1)], { ...meta, isUpdate: true }, arrival)
+  expect(await update('one')).toEqual({ status: 'printed' })
+  expect(await update('one')).toEqual({ status: 'skipped', reason: 'duplicate' })
+  expect(await update('two')).toEqual({ status: 'printed' })
   expect(await round()).toEqual({ status: 'printed' })
-  expect(await printForTicketUpdate([burgers(3)], [burgers(2)], meta)).toEqual({ status: 'printed' })
   expect(await round()).toMatchObject({ reason: 'duplicate' })
+  expect(kitchen.jobs).toHaveLength(3)
 })
 
 test('a dead printer is named and stops no other; what it missed comes by itself when it is back', async () => {
@@ -295,69 +291,82 @@ describe('a ticket that is printed by hand', () => {
     clock = jest.spyOn(Date, 'now').mockReturnValue(now)
   })
   /** Past the time in which it would only be a double tap. */
-  const printByHand = async (lines: CartLine[], stored = lines) => {
+  const printByHand = async (lines: KitchenPrintItem[]) => {
     clock.mockReturnValue(now + (later += 10_000))
-    return KitchenAutoPrinter.printByHand(lines, meta, stored)
+    return KitchenAutoPrinter.printByHand(lines, meta)
   }
   const slips = () =>
     kitchen.jobs.map(
-      (job, index) => `${job.includes(MARK) ? 'copy: ' : ''}${largeTexts(kitchen)[index]!.at(-1)}`,
+      (job, index) =>
+        `${job.includes(MARK) ? 'copy: ' : ''}${largeTexts(kitchen)[index]!.slice(1).join(', ')}`,
     )
+  const printed = () => until(async () => usePrintJobsStore.getState().jobs.length === 0)
+  /** As it is in the cart once its ticket is taken up. */
+  const loaded = ({ id, ...line }: CartLine): CartLine => ({
+    ...line,
+    id: randomUUID(),
+    ticketLine: { ...line, id: ticketLineIdOf(meta.ticketId, { id }), price_per_unit: 5, total_price: 5 },
+  })
 
-  test('is a copy where the kitchen had it, and new where it had not', async () => {
-    await printForNewTicket([burgers(2)], meta)
-    await KitchenAutoPrinter.leaveOut([burgers(2), soda], [burgers(2)], meta.ticketId)
-    await printByHand([burgers(2), soda])
-    await printByHand([burgers(2), soda])
-    // Rung up after the ticket was loaded, and charged without a save.
-    await printByHand([burgers(3), soda], [burgers(2), soda])
+  test('is new where this register has not printed it, and a copy where it has', async () => {
+    const [first, second] = [burgers(2), burgers(1)]
+    await printByHand([first])
+    await printByHand([first, second, soda])
+    await printByHand([{ ...first, quantity: 3 }, second, soda])
     expect(slips()).toEqual([
       '2 x Burger',
-      ...['copy: 2 x Burger', '1 x Soda'],
-      ...['copy: 2 x Burger', 'copy: 1 x Soda'],
-      ...['1 x Burger', 'copy: 2 x Burger', 'copy: 1 x Soda'],
+      ...['1 x Burger', 'copy: 2 x Burger', '1 x Soda'],
+      ...['1 x Burger', 'copy: 2 x Burger, 1 x Burger', 'copy: 1 x Soda'],
     ])
   })
 
-  test('may have printed at the register where it was saved, unless tickets are only printed by hand', async () => {
-    await printByHand([burgers(1)])
-    useTicketDisplaySettingsStore.getState().setPrintTicketsOnSave(false)
+  test('is a copy of what was printed when it was saved, also of a second equal dish and on another ticket', async () => {
+    const first = burgers(2)
+    await printForNewTicket([first], meta, 'one')
+    const [old, second] = [loaded(first), burgers(1)]
+    await printForTicketUpdate([old, second], [old], meta, 'two')
+    await printByHand([old, second])
+    const part = { ...old, quantity: 1 }
     meta = { ...meta, ticketId: randomUUID() }
-    await printByHand([burgers(1)])
-    await printByHand([burgers(1)])
-    expect(slips()).toEqual(['copy: 1 x Burger', '1 x Burger', 'copy: 1 x Burger'])
+    await printByHand([part, soda])
+    expect(slips()).toEqual([
+      '2 x Burger',
+      'Grill, 1 x Burger',
+      'copy: 2 x Burger, 1 x Burger',
+      ...['copy: 1 x Burger', '1 x Soda'],
+    ])
   })
 
-  test('a sale at the counter is new once', async () => {
-    await printByHand([burgers(1)], [])
-    await printByHand([burgers(1)], [])
-    expect(slips()).toEqual(['1 x Burger', 'copy: 1 x Burger'])
-  })
-
-  test('takes the place of what waits of it', async () => {
+  test('brings nothing of what waits for its printer, which comes by itself', async () => {
     kitchen.load(0)
-    const first = printForNewTicket([burgers(2)], meta)
-    expect(await first).toMatchObject({ status: 'waiting' })
-    await printForTicketUpdate([burgers(2), soda], [burgers(2)], meta)
-    expect(await printByHand([burgers(2), soda])).toMatchObject({ status: 'waiting' })
+    const line = burgers(2)
+    expect(await printForNewTicket([line], meta)).toMatchObject({ status: 'waiting' })
+    expect(await printByHand([line])).toMatchObject({ status: 'waiting', message: 'Kitchen is out of paper' })
+    expect(await printByHand([line, soda])).toMatchObject({ status: 'waiting' })
     kitchen.load()
-    await until(async () => kitchen.jobs.length >= 2 && usePrintJobsStore.getState().jobs.length === 0)
+    await printed()
     expect(slips()).toEqual(['2 x Burger', '1 x Soda'])
   })
 
-  test('leaves what waits of a dish that has gone to another ticket', async () => {
-    kitchen.load(0)
-    await printForNewTicket([burgers(2)], meta)
-    await printByHand([burgers(1)])
-    kitchen.load()
-    await until(async () => kitchen.jobs.length >= 2 && usePrintJobsStore.getState().jobs.length === 0)
-    expect(slips()).toEqual(['2 x Burger', 'copy: 1 x Burger'])
+  test('is new again when the slip that waited was dropped', async () => {
+    await kitchen.switchOff()
+    await printForNewTicket([soda], meta)
+    await dropPrintJobs(usePrintJobsStore.getState().jobs.map(({ id }) => id))
+    await kitchen.switchOn()
+    await printByHand([soda])
+    expect(slips()).toEqual(['1 x Soda'])
   })
 
-  test('says which dish has another note than on paper', async () => {
-    await printForNewTicket([burgers(1), soda], meta)
-    await printByHand([{ ...burgers(1), note: 'NO PEANUTS' }, soda])
-    expect(kitchen.jobs[2]).toMatch(/note has changed:\n1 x Burger: NO PEANUTS\n/)
-    expect(kitchen.jobs[3]).not.toContain('note has changed')
+  test('says once which dish has another note than on paper', async () => {
+    const line = burgers(1)
+    await printForNewTicket([line, soda], meta)
+    const noted = [{ ...line, note: 'NO PEANUTS' }, soda]
+    await printByHand(noted)
+    await printByHand(noted)
+    expect(kitchen.jobs.map((job) => /note has changed:\n(.*)\n/.exec(job)?.[1])).toEqual([
+      ...[undefined, undefined],
+      ...['1 x Burger: NO PEANUTS', undefined],
+      ...[undefined, undefined],
+    ])
   })
 })

@@ -1,11 +1,15 @@
+import { ticketLineIdOf } from '@/services/domain/cart/ticket-lines'
 import { lineKey } from '@/services/domain/ticket-service/line-comparison'
 import { normalizePrinterDepartmentId } from '@/store/usePrinterProfilesStore'
-import type { KitchenDish } from '@/store/usePrintJobsStore'
 
 type Text = string | null
 
 /** A line of a cart or of a ticket. */
 export interface KitchenPrintItem {
+  id?: Text
+  entryId?: string
+  /** As it was on the ticket when that was taken up. */
+  ticketLine?: { id?: string; quantity?: number }
   name?: Text
   variationName?: Text
   variationInfo?: { name?: Text } | null
@@ -35,19 +39,16 @@ export interface KitchenPrintLine {
   departmentName: string
   /** As `lineKey` names it. Missing where the item is not known. */
   kind?: string
+  /** On its ticket. */
+  lineId?: string
 }
 
 export interface DepartmentPrintGroup {
   departmentId: string
   departmentName: string
   items: KitchenPrintLine[]
-  /** Set where the kitchen has had these before. */
-  copy?: {
-    /** Those of which nothing was noted yet. */
-    dishes: KitchenDish[]
-    /** Those with another note than on paper. */
-    noteChanges: KitchenPrintLine[]
-  }
+  /** Set where this register has printed these before: those with another note than on paper. */
+  noteChanges?: KitchenPrintLine[]
 }
 
 export const NO_DEPARTMENT = 'general'
@@ -59,6 +60,7 @@ export const isDefaultVariation = (variation: string, itemName: string): boolean
 export function toPrintLine(
   item: KitchenPrintItem,
   catalogNames: ReadonlyMap<string, string>,
+  ticketId = '',
 ): KitchenPrintLine {
   const name = item.name || 'Item'
   const variation = item.variationName || item.variationInfo?.name
@@ -72,6 +74,7 @@ export function toPrintLine(
     departmentId,
     departmentName: catalogNames.get(departmentId) ?? ownDepartmentName,
     kind: item.item_id ? lineKey(item) : undefined,
+    lineId: item.id ? ticketLineIdOf(ticketId, { ...item, id: item.id }) : undefined,
   }
 }
 

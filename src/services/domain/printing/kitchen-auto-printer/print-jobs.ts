@@ -1,6 +1,6 @@
 import { type ComparedLine, lineKey } from '@/services/domain/ticket-service/line-comparison'
 import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
-import type { OrderedDish, PrintJob } from '@/store/usePrintJobsStore'
+import type { OrderedDish } from '@/store/usePrintJobsStore'
 import { usePrinterProfilesStore, whenPrinterProfilesLoaded } from '@/store/usePrinterProfilesStore'
 import type { PrinterProfile } from '@/types/printer-profile'
 import { withoutNoise } from '@/utils/numbers'
@@ -8,8 +8,8 @@ import { withoutNoise } from '@/utils/numbers'
 import { layOut } from '../delivery'
 import { keepPrintJobs, type NewPrintJob } from '../kept-jobs'
 import { requirePrinterOf } from '../print-routing'
-import { dishesOf } from './copy-slips'
-import type { DepartmentPrintGroup } from './lines'
+import { toSlipLines } from './copies'
+import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
 import { buildPrintSignature } from './recent-prints'
 import { buildSlip, type KitchenTicketMeta, resolveDepartmentLabel } from './ticket-text'
 
@@ -35,8 +35,10 @@ export interface KitchenPrintRequest {
   whole?: readonly ComparedLine[]
   /** Nobody at the counter learns that the profile has no printer: the tickets wait for one. */
   waitsForPrinter?: boolean
-  /** Waiting slips that these take the place of. */
-  inPlaceOf?: readonly PrintJob[]
+  /** Where a slip sums up equal lines of the ticket: how much of each is new. */
+  gains?: readonly KitchenPrintLine[]
+  /** Now, when missing. */
+  orderedAt?: string
   /** Written together with the kept tickets, or not at all. */
   alsoWrite?: (tx: SqliteConnection) => Promise<void>
 }
@@ -73,7 +75,7 @@ interface PreparedRoute {
 async function prepare(
   { profile, groups }: DepartmentRoute,
   meta: KitchenTicketMeta,
-  { identity, whole = [], waitsForPrinter }: KitchenPrintRequest,
+  { identity, whole = [], gains, orderedAt, waitsForPrinter }: KitchenPrintRequest,
 ): Promise<PreparedRoute> {
   const unrouted = (failed: DepartmentPrintGroup[], message: string) => ({
     groups: failed,
@@ -97,15 +99,18 @@ async function prepare(
     return { slips: [], failures: [unrouted(groups, message)] }
   }
   const slips = groups.map((group) => {
-    const { departmentName, items, copy } = group
+    const { departmentName, items, noteChanges } = group
+    const isCopy = noteChanges !== undefined
+    const news = gains?.filter(({ kind }) => items.some((line) => line.kind === kind)) ?? items
     const job = {
       profileId: profile.id,
       ticketId: meta.ticketId,
       title: [meta.ticketName, resolveDepartmentLabel(departmentName)].filter(Boolean).join(' - '),
       ordered: listOrdered([group], whole),
-      dishes: copy?.dishes ?? dishesOf(items),
-      isSent: copy !== undefined,
-      signature: buildPrintSignature([profile.id, identity, copy !== undefined], [group]),
+      lines: isCopy ? toSlipLines(noteChanges).map((line) => ({ ...line, quantity: 0 })) : toSlipLines(news),
+      isSent: isCopy,
+      ...(orderedAt && { createdAt: orderedAt }),
+      signature: buildPrintSignature([profile.id, identity, isCopy], [group]),
       text: printer ? layOut((width) => buildSlip(group, meta, width), printer) : buildSlip(group, meta),
     }
     return { group, job }
@@ -127,10 +132,7 @@ export async function printGroupsByProfile(
   const prepared = await Promise.all(routes.map((route) => prepare(route, meta, request)))
   const slips = prepared.flatMap((route) => route.slips)
   const jobs = slips.map(({ job }) => job)
-  // Rather twice than never: what waits stays when some of the new ones have no way to the kitchen.
-  const inPlaceOf = prepared.some(({ failures }) => failures.length > 0) ? [] : request.inPlaceOf
-  const outcomes =
-    jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, { ...request, inPlaceOf })) : []
+  const outcomes = jobs.length > 0 ? await Promise.all(await keepPrintJobs(jobs, request.alsoWrite)) : []
   const waiting = outcomes.flatMap((outcome, index) =>
     outcome.status === 'waiting'
       ? [{ groups: [slips[index]!.group], message: outcome.reason, isKept: true }]

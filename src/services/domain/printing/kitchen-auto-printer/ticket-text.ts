@@ -78,12 +78,12 @@ export const buildEscPosTicket = (
 
 /** A slip as it is printed: each goes to other people. */
 export const buildSlip = (
-  { departmentName, items, copy }: DepartmentPrintGroup,
+  { departmentName, items, noteChanges }: DepartmentPrintGroup,
   meta: KitchenTicketMeta,
   charactersPerLine?: number,
 ): string => {
   const slip = `${buildEscPosTicket(departmentName, items, meta, false, charactersPerLine)}\n\n${PARTIAL_CUT}`
-  const changes = copy?.noteChanges.map(
+  const changes = noteChanges?.map(
     ({ quantity, itemName, note }) => `${quantity} x ${itemName}: ${note || 'no note'}`,
   )
   return changes?.length ? markSlips(slip, ['note has changed:', ...changes]) : slip

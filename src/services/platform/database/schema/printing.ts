@@ -16,23 +16,20 @@ export const printingTables: Table[] = [
       created_at: 'TEXT NOT NULL',
       // Both JSON
       ordered: 'TEXT',
-      dishes: 'TEXT',
-      // Who has signed out since.
+      lines: 'TEXT',
       user_id: 'TEXT',
     },
   },
-  // What this register has printed of a ticket, and what was saved here and left out: it may be asked for again by hand.
+  // What this register has printed of the lines of tickets: they may be asked for again by hand.
   {
-    name: 'kitchen_dishes',
+    name: 'printed_lines',
     columns: {
-      id: 'INTEGER PRIMARY KEY',
-      ticket_id: 'TEXT NOT NULL',
-      kind: 'TEXT NOT NULL',
-      note: 'TEXT NOT NULL',
+      row_id: 'INTEGER PRIMARY KEY',
+      id: 'TEXT NOT NULL',
       quantity: 'NUMERIC NOT NULL',
-      is_printed: 'INTEGER NOT NULL',
+      note: 'TEXT NOT NULL',
     },
-    indexes: { idx_kitchen_dishes_ticket: 'ticket_id' },
+    indexes: { idx_printed_lines_id: 'id' },
     mostRows: 20000,
   },
   // Up to where this register has printed what others order, by location. It stays at a sign-out too: nobody would print

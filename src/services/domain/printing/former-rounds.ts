@@ -1,0 +1,43 @@
+import { lineMergeKey } from '@/services/domain/ticket-service/line-keys'
+import { toTicketLine } from '@/services/domain/ticket-service/records'
+import { checkIfTableExists, executeSelectQuery } from '@/services/platform/database/engine'
+import type { SqliteConnection } from '@/services/platform/device/sqlite-driver'
+import type { TicketLineInput } from '@/types/ticket'
+
+// An earlier version kept a list of the lines that the kitchen had, of all registers, and knew no rounds. What was ordered
+// while the register was updated must be printed, and nothing else again. Goes when no register is left to update.
+
+const START = 'start'
+
+interface NotedRound {
+  id: number
+  lines: readonly (TicketLineInput & { id: string })[]
+}
+
+/** The last round that it knew is where this version goes on. Null when it has printed nothing for this location. */
+export async function findFormerPlace(
+  locationId: string,
+  fetchLatest: () => Promise<readonly NotedRound[]>,
+): Promise<{ last_id: number; started_at: number } | null> {
+  if (!(await checkIfTableExists('received_lines'))) return null
+  const [began] = await executeSelectQuery<{ quantity: number }>(
+    'SELECT quantity FROM received_lines WHERE id = ?',
+    [`${START} ${locationId}`],
+  )
+  if (!began) return null
+  const rows = await executeSelectQuery<Record<'id' | 'what', string> & { quantity: number }>(
+    'SELECT id, what, quantity FROM received_lines',
+  )
+  const known = new Map(rows.map(({ id, what, quantity }) => [id, `${what} ${quantity}`]))
+  const last = (await fetchLatest()).find(({ lines }) =>
+    lines.some((line) => known.get(line.id) === `${lineMergeKey(toTicketLine(line))} ${line.quantity}`),
+  )
+  return { last_id: last?.id ?? 0, started_at: began.quantity }
+}
+
+/** Its unsent changes have their slips too. */
+export async function forgetFormerPlace(tx: SqliteConnection, locationId: string): Promise<void> {
+  if (!(await tx.first("SELECT 1 FROM sqlite_master WHERE name = 'received_lines'"))) return
+  await tx.run('DELETE FROM received_lines WHERE id = ?', [`${START} ${locationId}`])
+  await tx.run('INSERT OR IGNORE INTO own_rounds (change_id) SELECT id FROM pending_ticket_structure_ops')
+}

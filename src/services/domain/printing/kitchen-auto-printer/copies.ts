@@ -1,0 +1,47 @@
+import { type SlipLine, usePrintJobsStore } from '@/store/usePrintJobsStore'
+import { withoutNoise } from '@/utils/numbers'
+
+import { readPrinted } from '../kept-jobs/table'
+import type { DepartmentPrintGroup, KitchenPrintLine } from './lines'
+
+// What is printed by hand is the whole ticket. The kitchen has to see what of it is new, and to make the rest only once.
+
+export const toSlipLines = (lines: readonly KitchenPrintLine[]): SlipLine[] =>
+  lines.flatMap(({ lineId, quantity, note }) => (lineId ? [{ id: lineId, quantity, note: note ?? '' }] : []))
+
+/** Takes up to so many of a line, once, and answers how many there were. */
+function unitsOf(lines: readonly SlipLine[]) {
+  const left = new Map<string, number>()
+  for (const { id, quantity } of lines) left.set(id, (left.get(id) ?? 0) + quantity)
+  return (id: string, wanted: number): number => {
+    const taken = Math.min(wanted, left.get(id) ?? 0)
+    left.set(id, (left.get(id) ?? 0) - taken)
+    return taken
+  }
+}
+
+/** Parts each slip in what is new and what this register has printed before. What waits for its printer comes by itself. */
+export async function partCopies(groups: readonly DepartmentPrintGroup[]): Promise<DepartmentPrintGroup[]> {
+  const ids = groups.flatMap(({ items }) => items.flatMap(({ lineId }) => lineId ?? []))
+  const printed = await readPrinted(ids)
+  const takePrinted = unitsOf(printed)
+  const takeWaiting = unitsOf(usePrintJobsStore.getState().jobs.flatMap(({ lines = [] }) => lines))
+  const hasNewNote = ({ lineId, note }: KitchenPrintLine) =>
+    !printed.some((line) => line.id === lineId && line.note === (note ?? ''))
+
+  return groups.flatMap((group) => {
+    const fresh: KitchenPrintLine[] = []
+    const copied: KitchenPrintLine[] = []
+    for (const line of group.items) {
+      const { lineId = '', quantity } = line
+      const old = takePrinted(lineId, quantity)
+      const more = withoutNoise(quantity - old - takeWaiting(lineId, quantity - old))
+      if (old > 0) copied.push({ ...line, quantity: old })
+      if (more > 0) fresh.push({ ...line, quantity: more })
+    }
+    return [
+      ...(fresh.length > 0 ? [{ ...group, items: fresh }] : []),
+      ...(copied.length > 0 ? [{ ...group, items: copied, noteChanges: copied.filter(hasNewNote) }] : []),
+    ]
+  })
+}
