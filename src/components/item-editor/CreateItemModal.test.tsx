@@ -112,8 +112,9 @@ test('a stock and an expiry date become no other number by the keys that they ar
 })
 
 test.each([
-  { why: 'the size has no code', isScannedTwice: false },
-  { why: 'the size was given the same code', isScannedTwice: true },
+  { why: 'the size has no code', isScannedFirst: true, isScannedTwice: false },
+  { why: 'the size was given the same code', isScannedFirst: true, isScannedTwice: true },
+  { why: 'it was scanned last', isScannedFirst: false, isScannedTwice: false },
 ])(
   'an exempt bottle that was scanned and is sold by its size alone is found by its code: $why',
   async (scanned) => {
@@ -121,12 +122,14 @@ test.each([
     await renderScreen(layer())
     await fillTea()
     await fill('Price', '')
-    await scan('4006381333931', 'create-item')
+    if (scanned.isScannedFirst) await scan('4006381333931', 'create-item')
     await press('Add variation')
     await fill('Name', '500 ml')
     await fillOnTop('Price', '800')
     if (scanned.isScannedTwice) await fillOnTop('Barcode (optional)', '4006381333931')
     await press('Done')
+    if (!scanned.isScannedFirst) await scan('4006381333931', 'create-item')
+    expect(textOf('Barcode (optional)')).toBe('4006381333931')
     await press('Taxable', 'switch')
     await save()
     expect(alerts()).toEqual([])

@@ -10,6 +10,7 @@ import { whenCatalogReadEnded } from '@/services/app/catalog-snapshot-service'
 import { clockInWithPin } from '@/services/domain/team-service/clock-in'
 import { offerFile, sharedFiles } from '@/services/platform/device/files.node'
 import { appEvents } from '@/services/platform/events'
+import { pinPad } from '@/services/platform/device/alert-queue'
 import { queryClient } from '@/services/platform/query-client'
 import { queryKeys } from '@/services/platform/query-keys'
 import { useAppStore } from '@/store/useAppStore'
@@ -106,6 +107,25 @@ test('items are found by text, by a keyboard scanner and by the camera', async (
   expect(searchField().props.value).toBe('T42')
   act(() => appEvents.emit('BARCODE_SCANNED_EVENT', { ...scan, target }))
   await expectListed('Cola')
+})
+
+test('a scanner is heard without a tap into the search, and in a form by the form alone', async () => {
+  await renderScreen(<Items />)
+  await expectListed('Cola', 'Tea')
+  const scan = (text: string) =>
+    act(async () =>
+      fireEvent(screen.getByTestId('hardware-scans'), 'submitEditing', { nativeEvent: { text } }),
+    )
+  await scan('4006381333931')
+  await expectListed('Cola')
+  // The pad takes all keys: a PIN is no search.
+  act(() => pinPad.setState('shown'))
+  expect(screen.queryByTestId('hardware-scans')).toBeNull()
+  act(() => pinPad.setState('away'))
+  await press('Create')
+  await scan('20000001')
+  expect(screen.getByLabelText('Barcode (optional)').props.value).toBe('20000001')
+  expect(searchField().props.value).toBe('4006381333931')
 })
 
 test('of 10,000 items few are drawn, and neither opening nor searching downloads any', async () => {

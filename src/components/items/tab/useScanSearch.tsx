@@ -1,9 +1,14 @@
 import { useState } from 'react'
+import { useStore } from 'zustand'
 
 import { useBarcodeScans } from '@/components/item-editor/barcode-scans'
 import { ScanButton } from '@/components/item-editor/ScanButton'
+import { useIsTopmost } from '@/components/ui/layers'
 import type { ListSearch } from '@/components/ui/list/QueryList'
+import { useScans } from '@/components/ui/scans'
+import { useIsInFront } from '@/hooks/useIsInFront'
 import { validateBarcode } from '@/services/domain/pos-service/barcodes'
+import { pinPad } from '@/services/platform/device/alert-queue'
 import { useFilters, useSetSearchQuery } from '@/store/useAppStore'
 
 const target = 'items-tab-search'
@@ -14,6 +19,11 @@ export function useScanSearch() {
   const setSearchQuery = useSetSearchQuery()
   const [selection, setSelection] = useState<{ start: number; end: number }>()
   useBarcodeScans(target, setSearchQuery)
+  // With no field focused, its Enter would press the button that was pressed last: "Create", or the row of another item.
+  const isInFront = useIsInFront()
+  const isTopmost = useIsTopmost()
+  const isPadAway = useStore(pinPad, (state) => state === 'away')
+  useScans(setSearchQuery, isInFront && isTopmost && isPadAway)
 
   /** The field keeps the focus, with the code selected: the next scan takes its place. */
   function takeCode(submitted: string) {

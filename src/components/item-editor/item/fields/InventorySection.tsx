@@ -10,13 +10,23 @@ import { PriceFields, UnitField } from './price-fields'
 import { StockField } from './stock-fields'
 import { BarcodeField, type BarcodeLookup } from './text-fields'
 
-/** The fields of the default variation. In a layer they give way to the rows once there is a second one: all but the tax. */
+/**
+ * The fields of the default variation. In a layer they give way to the rows once there is a second one: all but the tax, and
+ * the barcode of a new item, which may be scanned before or after its sizes are entered.
+ */
 export function InventorySection({ editor, lookup }: { editor: ItemEditor; lookup?: BarcodeLookup }) {
-  const { form, values, isRoute } = editor
+  const { form, values, isCreating, isRoute } = editor
   const { control } = form
   const fill = useIsTablet()
   const taxable = <SwitchField control={control} name="isTaxable" title="Taxable" />
-  if (!isRoute && values.variations.length > 1) return <Section rows>{taxable}</Section>
+  if (!isRoute && values.variations.length > 1) {
+    return (
+      <>
+        {isCreating && <BarcodeField editor={editor} lookup={lookup} />}
+        <Section rows>{taxable}</Section>
+      </>
+    )
+  }
   return (
     <Section title="Price and inventory">
       <PriceFields editor={editor} />
