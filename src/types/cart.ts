@@ -112,6 +112,8 @@ export type AttachedCustomer = Pick<CartCustomer, 'id'> & Partial<CartCustomer>
 /** A line of an open ticket as it was loaded: what the cart's lines are compared with. */
 export interface TicketLineSnapshot {
   id?: string
+  /** Only of one that was split off another, that one's. */
+  origin_id?: string | null
   status?: string
   is_new?: boolean
   item_id: string

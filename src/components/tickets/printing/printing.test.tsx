@@ -8,6 +8,8 @@ import { startPrinter, type TestPrinter } from '@test/printer'
 import { press, renderScreen } from '@test/render-screen'
 import { expectCards, openCard, openRestaurant } from '@test/ticket-board'
 
+import { printKitchenTicket } from '@/services/app/checkout/print-sale'
+import type { HandedOverPayment } from '@/services/app/checkout/record-payment'
 import type { TicketActionAuthorization } from '@/services/app/ticket-action-guard'
 import { ticketService } from '@/services/domain/ticket-service'
 import {
@@ -101,7 +103,9 @@ test('after a merge, card, detail, bill and charge all have the additive tax', a
   await assignPrinter(printer.record, 'receipts')
   await shop.add('pos_taxes', { ...shop.here, name: 'Levy', rate: 10, collection_method: 'additive' })
   const targetId = await shop.addTicket('Window', { total_amount: 10_450, discount_amount: 500 })
-  await ticketService.mergeTickets({ targetId, sourceId: await shop.addTicket('Door') })
+  const sourceId = await shop.addTicket('Door')
+  await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
+  await ticketService.mergeTickets({ targetId, sourceId })
   const { cart } = await renderScreen(<TicketsScreen />)
   await screen.findByText(/21,450/)
   await openCard('Window')
@@ -149,6 +153,23 @@ test('what phones without a printer order is new on the paper of the till once, 
     [false, '1 x Pilau'],
     [true, '2 x Pilau'],
   ])
+})
+
+test('guests who pay apart: what the kitchen has made for the table is a copy after each payment', async () => {
+  await assignPrinter(printer.record, 'kitchen')
+  const ticketId = await shop.addTicket('Window')
+  const { cart } = await renderScreen(<TicketsScreen />)
+  const printPaid = async (paidId: string) => {
+    await act(() => cart.getState().recallOrder(paidId))
+    const { items: cartItems } = cart.getState()
+    await printKitchenTicket({ ticketId: paidId, cartItems } as HandedOverPayment)
+    return printer.jobs.splice(0).map((job) => [job.includes('second copy'), /\d x Pilau/.exec(job)?.[0]])
+  }
+  expect(await printPaid(ticketId)).toEqual([[false, '2 x Pilau']])
+  const [line] = (await shop.read('saved_order_items')) as { id: string }[]
+  const newTicketId = randomUUID()
+  await ticketService.splitTicket({ ticketId, newTicketId, moves: [{ id: line!.id, quantity: 1 }] })
+  expect(await printPaid(newTicketId)).toEqual([[true, '1 x Pilau']])
 })
 
 test('a kitchen ticket whose printer is off comes by itself when it is on again', async () => {

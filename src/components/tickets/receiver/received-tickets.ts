@@ -20,8 +20,7 @@ export const isRecentEnoughToPrint = (
 
 export const ticketItemToCartItem = (line: TicketLine): KitchenPrintItem => ({
   id: line.id,
-  // The kitchen has had a part that was split off with the line that it was.
-  ticketLine: { id: line.origin_id ?? line.id },
+  ticketLine: { id: line.id, origin_id: line.origin_id },
   item_id: line.item_id,
   variation_id: line.variation_id,
   name: lineNamesOf(line).item_name?.trim() || 'Item',

@@ -12,8 +12,9 @@ import { getAvailableStock, isTrackedVariation } from './line-stock'
 
 // How the lines of a ticket become lines of the cart
 
-const toSnapshot = ({ id, status, is_new, ...line }: TicketLine): TicketLineSnapshot => ({
+const toSnapshot = ({ id, origin_id, status, is_new, ...line }: TicketLine): TicketLineSnapshot => ({
   id,
+  origin_id,
   status,
   is_new,
   item_id: line.item_id ?? '',

@@ -9,7 +9,7 @@ export interface KitchenPrintItem {
   id?: Text
   entryId?: string
   /** As it was on the ticket when that was taken up. */
-  ticketLine?: { id?: string; quantity?: number }
+  ticketLine?: { id?: string; origin_id?: Text; quantity?: number }
   name?: Text
   variationName?: Text
   variationInfo?: { name?: Text } | null
@@ -74,7 +74,10 @@ export function toPrintLine(
     departmentId,
     departmentName: catalogNames.get(departmentId) ?? ownDepartmentName,
     kind: item.item_id ? lineKey(item) : undefined,
-    lineId: item.id ? ticketLineIdOf(ticketId, { ...item, id: item.id }) : undefined,
+    // The kitchen has had a part that was split off with the line that it was.
+    lineId:
+      item.ticketLine?.origin_id ??
+      (item.id ? ticketLineIdOf(ticketId, { ...item, id: item.id }) : undefined),
   }
 }
 
