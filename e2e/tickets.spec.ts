@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test'
 
 import { openStockedShop } from './stocked-shop'
-import { openCart, openTickets, tap, tapButton, tapItem, waitForRest } from './till'
+import { expectNoSale, openCart, openTickets, sell, tap, tapButton, tapItem } from './till'
 
 const pilau = { name: 'Pilau', price: 8000, stock: 10 }
 const juice = { name: 'Juice', price: 3000, stock: 10 }
@@ -134,63 +134,41 @@ test('over a slow line, each table keeps its own order', async ({ page, context 
     ])
 })
 
-test('an order whose save got no answer stays with its table when the next customer pays', async ({
-  page,
-}) => {
-  const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
-  await add('pos_tables', { name: 'Window', location_id })
-  await openRegister()
-  const saves = /save_ticket_with_items/
-  await page.route(saves, (route) => route.abort())
-  await send(page, 'Pilau')
-  await tapTab(page, 'Window')
-  await tapButton(page, 'Save')
-  await tapButton(page, 'OK')
-  await tapButton(page.getByRole('dialog', { name: 'New ticket' }), 'Close')
-  await page.unroute(saves)
+for (const { outcome, hasArrived } of [
+  { outcome: 'has not reached the backend', hasArrived: false },
+  { outcome: 'has reached it', hasArrived: true },
+])
+  test(`an order whose save got no answer, and ${outcome}, is on its table once, and asks nobody anything`, async ({
+    page,
+  }) => {
+    const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
+    await add('pos_tables', { name: 'Window', location_id })
+    await openRegister()
+    const saves = /save_ticket_with_items/
+    await page.route(saves, async (route) => {
+      if (hasArrived) await route.fetch()
+      await route.abort()
+    })
+    await send(page, 'Pilau')
+    await tapTab(page, 'Window')
+    await tapButton(page, 'Save')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await expectNoSale(page)
 
-  const closeCart = page.getByRole('button', { name: 'Close cart' })
-  if (await closeCart.isVisible()) await tap(closeCart)
-  await tapItem(page, 'Juice')
-  await openCart(page)
-  await tapButton(page, /^Charge /)
-  await tapButton(page, 'Next customer')
-  await tapButton(page, 'Cash')
-  await expect(page.getByText('Payment Successful')).toBeVisible()
-  await expect
-    .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
-    .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
-  await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3000 }])
-})
+    await sell(page, 'Juice')
+    await page.unroute(saves)
+    await expect
+      .poll(() => read('saved_orders', 'ticket_name,status,total_amount'))
+      .toEqual([{ ticket_name: 'Window', status: 'active', total_amount: 8000 }])
+    await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3000 }])
 
-test('no toast covers what has become of an order whose save got no answer', async ({ page }) => {
-  const { office, add, read, location_id, openRegister } = await openStockedShop(page, [pilau], 'Restaurant')
-  await add('pos_tables', { name: 'Window', location_id })
-  await openRegister()
-  const saves = /save_ticket_with_items/
-  await page.route(saves, async (route) => {
-    await route.fetch()
-    await route.abort()
+    await openTickets(page)
+    await tapButton(page, /^Window, /)
+    await tapButton(page, 'Complete Ticket')
+    await tapButton(page, 'Cash')
+    await tapButton(page, 'New Sale')
+    await expect.poll(() => read('payments', 'amount')).toEqual([{ amount: 3000 }, { amount: 8000 }])
+    await expect
+      .poll(() => read('saved_orders', 'ticket_name,status'))
+      .toEqual([{ ticket_name: 'Window', status: 'completed' }])
   })
-  await send(page, 'Pilau')
-  await tapTab(page, 'Window')
-  await tapButton(page, 'Save')
-  await tapButton(page, 'OK')
-  await tapButton(page.getByRole('dialog', { name: 'New ticket' }), 'Close')
-  await page.unroute(saves)
-  await office
-    .from('saved_orders')
-    .update({ status: 'completed' })
-    .eq('location_id', location_id)
-    .throwOnError()
-
-  await tapButton(page, /^Charge /)
-  const notice = page.getByText('"Window" was paid on another register, with what was added here.')
-  const toast = page.getByText(/^Ticket "Window" has been saved/)
-  await waitForRest(notice)
-  const { y, height } = (await notice.boundingBox())!
-  // On a busy machine it may have gone by then.
-  const tops = await toast.evaluateAll((texts) => texts.map((text) => text.getBoundingClientRect().top))
-  expect(tops.filter((top) => top < y + height)).toEqual([])
-  expect(await read('saved_orders', 'status')).toEqual([{ status: 'completed' }])
-})

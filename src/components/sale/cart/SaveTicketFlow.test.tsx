@@ -266,7 +266,8 @@ describe('a ticket whose payment sheet was closed is still in the cart', () => {
 
 describe('a dish that is rung up once all was taken off a ticket', () => {
   async function exchange() {
-    const { cart, order, holdTicket } = await openCart()
+    const { cart, here, order, holdTicket } = await openCart()
+    await shop.add('pos_tables', { ...here, name: 'Door' })
     const { id } = await holdTicket({ ticket_name: 'Window', total_amount: 300 })
     act(() => void cart.getState().updateItemQuantity(cart.getState().items[0]!.id, 0))
     order()
@@ -288,6 +289,17 @@ describe('a dish that is rung up once all was taken off a ticket', () => {
     expect([alerts(), toasts().at(-1)]).toEqual([[], '"Window" stays open as it was.'])
     expect(cart.getState()).toMatchObject({ currentTicketId: null, total: 1250.5 })
     expect(await readLines()).toMatchObject([{ total_price: 300 }])
+  })
+
+  test('is a new order when it is for another table, and the ticket stays open', async () => {
+    const { readLines } = await exchange()
+    await press('Send')
+    await press('Door', 'tab')
+    await press('Update')
+    await screen.findByText(/^Ticket "Door" has been saved successfully/)
+    expect(alerts()).toEqual([])
+    expect(await readLines()).toMatchObject([{ total_price: 300 }])
+    expect(await shop.read('saved_orders', { ticket_name: 'Door' })).toMatchObject([{ total_amount: 1250.5 }])
   })
 })
 

@@ -25,6 +25,7 @@ function isElsewhere(sale: POSCart, { name, tableId }: TicketRequest): boolean {
  * saved yet.
  */
 export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promise<boolean> {
+  if (isElsewhere(cart.getState(), request)) letEmptiedTicketGo(cart)
   const sale = cart.getState()
   const added = sale.currentTicketId ? addedLinesOf(sale.items) : []
   if (added.length === 0 || !isElsewhere(sale, request)) return Promise.resolve(true)
@@ -49,8 +50,9 @@ export function settleWhoseOrder(cart: CartStore, request: TicketRequest): Promi
 }
 
 /**
- * "No sale" stood there once all of the ticket was taken off, and the next order was rung up on it. Saved, that takes the
- * place of what was taken off. Charged, it pays for nothing of the ticket, which stays as it was.
+ * "No sale" stood there once all of the ticket was taken off, and the next order was rung up on it. Saved for the same table,
+ * that takes the place of what was taken off. Charged, or saved for another table, it has nothing to do with the ticket, which
+ * stays as it was.
  */
 function letEmptiedTicketGo(cart: CartStore): void {
   const { items, originalTicketSnapshot, currentTicketName } = cart.getState()

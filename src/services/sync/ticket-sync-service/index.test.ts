@@ -3,6 +3,8 @@ import { failNext, goOnline, signInNewOwner } from '@test/owner-session'
 import { randomUUID } from 'node:crypto'
 
 import { aTicket, aTicketLine } from '@test/tickets'
+import { until } from '@test/until'
+import { changesBeingSent } from '@/services/domain/ticket-service/change-log'
 import { keepTicketCompletion } from '@/services/domain/ticket-service/completion'
 import { keepChange, writeCopy } from '@/services/domain/ticket-service/outbox'
 import { executeSelectQuery, safeExecuteQuery } from '@/services/platform/database/engine'
@@ -162,6 +164,33 @@ test('a ticket saved while a push runs goes right after it', async () => {
   expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 1 })
   while ((await readLocal(second!.id)).length > 0) await nextMoment()
   expect(await readRemote(second!.id)).toEqual(['active'])
+})
+
+test('after many lost answers, the next change is tried again within seconds', async () => {
+  const service = new TicketSyncService()
+  const requests = jest.spyOn(service, 'requestTicketSync')
+  const loseAnswer = () => failNext(userId, 'POST', 'rpc/save_ticket_with_items', 'drop')
+  await save(aTicket({ user_id: userId }) as Ticket)
+  for (let loss = 0; loss < 4; loss++) {
+    await loseAnswer()
+    await service.syncPendingTickets()
+  }
+  expect(requests.mock.calls).toEqual([[2000], [4000], [8000], [16_000]])
+  await loseAnswer()
+  service.requestTicketSync()
+  await until(async () => requests.mock.calls.length === 6)
+  expect(requests).toHaveBeenLastCalledWith(2000)
+})
+
+test('what is on its way already is not sent a second time', async () => {
+  const ticket = aTicket({ user_id: userId }) as Ticket
+  await save(ticket)
+  const [change] = await executeSelectQuery<{ id: string }>('SELECT id FROM pending_ticket_structure_ops')
+  changesBeingSent.add(change!.id)
+  expect(await ticketSyncService.syncPendingTickets()).toEqual(nothing)
+  expect(await readRemote(ticket.id)).toBeNull()
+  changesBeingSent.delete(change!.id)
+  expect(await ticketSyncService.syncPendingTickets()).toMatchObject({ ticketsSynced: 1 })
 })
 
 describe('merges and splits made here', () => {

@@ -97,7 +97,7 @@ export class TicketSyncService {
     result.itemsSynced += items
     if (replayed > 0) refreshTickets()
     tellNotices(notices)
-    this.retrySoon(locked.size > 0)
+    if (locked.size > 0) this.retryLater()
     await syncPendingTicketActionEvents()
 
     const { ticketsSynced, itemsSynced } = result
@@ -106,13 +106,15 @@ export class TicketSyncService {
   }
 
   /** Until the backend has a ticket's closing, every other register offers to charge it again. */
-  private retrySoon(isWaiting: boolean) {
-    this.retryMs = isWaiting ? Math.min(this.retryMs * 2, 60_000) : 1000
-    if (isWaiting) this.requestTicketSync(this.retryMs)
+  private retryLater() {
+    this.retryMs = Math.min(this.retryMs * 2, 60_000)
+    this.requestTicketSync(this.retryMs)
   }
 
   /** Starts a push after the delay; requests made meanwhile become one. */
   requestTicketSync(delayMs = 0): void {
+    // Somebody has just changed a ticket: where answers get lost, that must not wait as long as what came before it.
+    if (delayMs === 0) this.retryMs = 1000
     clearTimeout(this.syncTimer)
     this.syncTimer = setTimeout(() => {
       // A push that is already running may have passed by what this one is for.

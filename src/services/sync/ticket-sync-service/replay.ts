@@ -213,7 +213,7 @@ function sendTogether(ops: readonly TicketStructureOp[]): Map<string, Promise<Do
   const concerned = new Set<string>()
   for (const op of ops) {
     const ids = parseJsonList(op.ticket_ids).map(String)
-    if (!ids.some((id) => concerned.has(id))) {
+    if (!changesBeingSent.has(op.id) && !ids.some((id) => concerned.has(id))) {
       const answer = takeTurn(() => replay(op))
       answer.catch(() => undefined)
       answers.set(op.id, answer)
