@@ -57,11 +57,13 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await goOnline()
-  await fetch(`${backend.url}/test/faults?user=${userId}`, { method: 'DELETE' })
+  await endFaults()
   for (const table of ['inventory_movements', 'payments', 'payment_items', 'offline_shift_logs'])
     await safeExecuteQuery(`DELETE FROM ${table}`)
 })
 afterAll(() => supabase.auth.signOut({ scope: 'local' }))
+
+const endFaults = () => fetch(`${backend.url}/test/faults?user=${userId}`, { method: 'DELETE' })
 
 const failWith = (status: number, path: string, times = 1) =>
   fetch(`${backend.url}/test/faults`, {
@@ -326,11 +328,13 @@ describe('a sale that names records made offline', () => {
     'gets its link after a 503 for %s',
     async (table) => {
       const { read, linked } = await sellToStrangers()
-      await failWith(503, table)
+      // Customers go before each look at the tickets.
+      await failWith(503, table, 9)
       await sync()
       expect(await read()).toHaveLength(1)
       expect(await read()).not.toEqual([linked])
       expect(await isSyncRunNeeded()).toBe(true)
+      await endFaults()
       await sync()
       expect(await read()).toEqual([linked])
       expect(await isSyncRunNeeded()).toBe(false)
