@@ -9,6 +9,7 @@ import { create } from 'react-test-renderer'
 
 import { BackgroundOrderReceiver } from '@/components/tickets/BackgroundOrderReceiver'
 import { showKnownTickets } from '@/hooks/queries/tickets/known-lists'
+import { useTablesWithStatus } from '@/hooks/queries/useTables'
 import { useUserNotificationCounts } from '@/hooks/queries/useUserNotifications'
 import { useBackgroundDuties } from '@/hooks/shell/useBackgroundDuties'
 import { AuthContext, type AuthContextValue } from '@/hooks/useAuth'
@@ -65,11 +66,12 @@ export type Traffic = typeof traffic & {
 let userId = ''
 let onlineAt = 0
 
-/** What a signed-in register has mounted beside its screens, and the notices that the sale screen counts. */
+/** What a signed-in register has mounted beside its screens, the notices that the sale screen counts, and the tables. */
 function Background() {
   const isOnline = useIsOnline()
   useBackgroundDuties({ userId, isOnline, initState: 'ready' })
   useUserNotificationCounts()
+  useTablesWithStatus({ refetchInterval: 20_000 })
   useEffect(() => keepSending(userId), [])
   useEffect(() => {
     if (isOnline) onlineAt = Date.now()

@@ -11,8 +11,9 @@ export interface Line {
   to: number
 }
 
-/** So many requests Android's HTTP client sends to one host at once. The others wait. */
+/** So many requests Android's HTTP client sends to one host at once. The others wait. The app has to know. */
 const AT_ONCE = 5
+process.env.REQUESTS_AT_ONCE = String(AT_ONCE)
 
 let line: Line = { from: 0, to: 0 }
 let roll = createDice(1)

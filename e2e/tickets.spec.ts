@@ -144,7 +144,7 @@ for (const { outcome, hasArrived } of [
     const { add, read, location_id, openRegister } = await openStockedShop(page, [pilau, juice], 'Restaurant')
     await add('pos_tables', { name: 'Window', location_id })
     await openRegister()
-    const saves = /save_ticket_with_items/
+    const saves = /save_tickets?_with_items/
     await page.route(saves, async (route) => {
       if (hasArrived) await route.fetch()
       await route.abort()

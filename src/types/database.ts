@@ -3701,6 +3701,12 @@ export type Database = {
         }
         Returns: Json
       }
+      save_tickets_with_items: {
+        Args: {
+          p_saves: Json
+        }
+        Returns: Json
+      }
       split_ticket: {
         Args: {
           p_ticket_id: string

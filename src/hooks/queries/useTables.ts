@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 
 import { useOnReconnect } from '@/hooks/useOnReconnect'
-import { followTickets } from '@/services/app/feeds/tickets'
 import {
   createTable,
   deleteTable,
@@ -18,6 +17,7 @@ import type { ManualTableStatus, Table } from '@/types/table'
 import { useCatalogScope } from './catalog-list'
 import { useFloorPlanList } from './floor-plan-list'
 import { changeRows, dropFromLists, showInLists } from './shown-lists'
+import { useTicketsByStatus } from './useTickets'
 import { type RecordEdit, useWrite } from './useWrite'
 
 const { floors, tables } = queryKeys
@@ -41,7 +41,9 @@ export function useTables(options: Options & { includeInactive?: boolean; floorI
 /** "occupied" where an open ticket sits, whichever register has saved it. Polled only with a `refetchInterval`. */
 export function useTablesWithStatus(options: Options & { refetchInterval?: number } = {}) {
   const { enabled = true, refetchInterval = false } = options
-  const { userId, locationId } = useCatalogScope(options.locationId)
+  const { locationId } = useCatalogScope(options.locationId)
+  // A running register has this list, and follows it: a second read of the open tickets would only fill the line.
+  const { isPending } = useTicketsByStatus('active')
   const query = useQuery({
     ...queryConfigs.realtime,
     queryKey: tables.withStatus(locationId),
@@ -50,10 +52,12 @@ export function useTablesWithStatus(options: Options & { refetchInterval?: numbe
     refetchInterval,
   })
   useOnReconnect(() => enabled && query.refetch())
-  useEffect(
-    () => (enabled && userId ? followTickets(userId, 'active', locationId) : undefined),
-    [enabled, userId, locationId],
-  )
+  // Until then the tables are as this device knew them before.
+  const wasPending = useRef(isPending)
+  useEffect(() => {
+    if (enabled && wasPending.current && !isPending) void query.refetch()
+    wasPending.current = isPending
+  })
   return query
 }
 

@@ -17,6 +17,7 @@ import { makeTicketCode, ticketNameOf } from '@/services/domain/ticket-service/t
 import { backendNow } from '@/services/platform/backend-clock'
 import { showAlert } from '@/services/platform/device/alert'
 import { randomUUID } from '@/services/platform/device/random'
+import { mayBeOnline } from '@/services/platform/online'
 import { whenPageEnds } from '@/services/platform/page-end'
 import { useAuthStore } from '@/store/useAuthStore'
 import { useLocalTicketPrintGuardStore } from '@/store/useLocalTicketPrintGuardStore'
@@ -133,7 +134,9 @@ const failedPrint = (logLine: string) => (error: unknown) => {
   return { status: 'failed', departments: [], message: messageOf(error) } satisfies KitchenPrintResult
 }
 
-function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, userId: string) {
+/** When the line is back, what was kept is not to wait behind the notices of it. */
+async function tellKitchenDisplays(ticket: TicketSaveInput & { createdAt: string }, userId: string) {
+  if (!(await mayBeOnline())) return
   const { id: ticketId, locationId = null, createdAt, ticketName } = ticket
   broadcastTicketCreated({ ticketId, locationId, createdAt }).catch((error) =>
     console.warn('[POSCartProvider] Broadcast failed:', error),
@@ -182,7 +185,7 @@ async function saveNew(cart: CartStore, request: TicketRequest): Promise<StoredT
     return refuse('Save Failed', reasonOf(error, 'Could not save the ticket.'))
   }
 
-  tellKitchenDisplays(ticket, user.id)
+  void tellKitchenDisplays(ticket, user.id)
   const printing = request.autoPrint
     ? KitchenAutoPrinter.printForNewTicket(sale.items, kitchenMetaOf(ticket), ticket.changeId).catch(
         failedPrint('[POSCartProvider] Ticket print failed:'),

@@ -8,6 +8,8 @@ import * as clock from './backend-clock'
 import { backendFetch } from './backend-fetch'
 import * as network from './device/network-state.node'
 
+jest.mock('./device/http', () => ({ ...jest.requireActual('./device/http'), REQUESTS_AT_ONCE: 5 }))
+
 /** Answers 200 and the beginning of a list, then does this. */
 async function askServerThat(goOn: (response: ServerResponse) => void) {
   const server = createServer((_, response) => response.write('[{"id":1}', () => goOn(response)))
@@ -43,8 +45,8 @@ test('an order is sent while every list that was asked for before it hangs', asy
     return new Promise((resolve) => answers.push(() => resolve(Response.json([]))))
   })
   const ask = (path: string) => backendFetch(`http://127.0.0.1/rest/v1/${path}`)
-  const asked = ['a', 'b', 'c', 'd', 'e', 'rpc/save'].map(ask)
-  expect(sent).toEqual(['a', 'b', 'c', 'd', 'rpc/save'])
+  const asked = ['a', 'b', 'rpc/sum_lists', 'rpc/online_orders', 'e', 'rpc/save'].map(ask)
+  expect(sent).toEqual(['a', 'b', 'rpc/sum_lists', 'rpc/online_orders', 'rpc/save'])
   while (sent.length < 6) {
     answers.shift()!()
     await asked[0]

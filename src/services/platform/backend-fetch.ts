@@ -2,7 +2,7 @@ import { createTurns } from '@/utils/turns'
 
 import { heedBackendTime } from './backend-clock'
 import { endsSession, isOfPlatform, sayWhyClosed } from './closed-project'
-import { fetchWhole } from './device/http'
+import { fetchWhole, REQUESTS_AT_ONCE } from './device/http'
 import { doubtBackend, noteAnswer } from './device/network-state'
 import { isWebPage } from './web-page'
 
@@ -11,11 +11,11 @@ const LIMIT_MS = 20_000
 const LONG_LIMIT_MS = 120_000
 const SLOW_MS = 3000
 /**
- * Android sends no more than five requests to a host at once, and the others in their order: over a slow line an order would
- * wait behind every list and notice. They leave one place to the procedures, by which orders and sales are sent, and to what
- * the kitchen is to cook.
+ * Where a device sends few requests at once, an order would wait behind every list and notice over a slow line. They leave one
+ * place to the procedures by which orders and sales are sent, and to what the kitchen is to cook.
  */
-const takeTurn = createTurns(4)
+const takeTurn = createTurns(REQUESTS_AT_ONCE - 1)
+const FIRST = /\/(rpc\/(?!online_orders|sum_|catalog_changes|get_)|ticket_rounds)/
 
 /**
  * The database refuses a whole body over a zero character or half an emoji, and a sale would be sent again for ever:
@@ -58,7 +58,7 @@ export const backendFetch: typeof fetch = async (input, init) => {
   init?.signal?.addEventListener('abort', giveUp)
   try {
     const send = () => fetchWhole(input, { ...init, body, signal: abort.signal })
-    const goesFirst = !isOfDatabase || /\/(rpc\/|ticket_rounds)/.test(address)
+    const goesFirst = !isOfDatabase || FIRST.test(address)
     const response = await (goesFirst ? send() : takeTurn(send))
     const isClosed = await isOfPlatform(response, init?.method)
     if (response.status >= 500 || isWebPage(response) || isClosed) doubtBackend()

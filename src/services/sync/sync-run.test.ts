@@ -96,20 +96,24 @@ const saveTicketHere = (locationId: string, item_id: string | null = null) =>
     items: [{ item_id, name: 'Bread', quantity: 1, price: 5 }] as TicketLineInput[],
   })
 
-test('the orders of different tickets travel together: none waits for the answer to another', async () => {
+const sentTo = (send: jest.SpiedFunction<typeof fetch>) =>
+  send.mock.calls
+    .filter(([, request]) => request?.method !== 'GET')
+    .map(([url]) => new URL(String(url)).pathname.split('/').at(-1)!)
+
+test('what was ordered without a network is one request: over a slow line each answer takes seconds', async () => {
   const locationId = openShop()
   jest.spyOn(ticketSyncService, 'requestTicketSync').mockImplementation()
   for (let left = 3; left > 0; left--) await saveTicketHere(locationId)
-  const { release } = holdAnswers('rpc/save_ticket_with_items')
-  const run = syncService.syncDataForUser(userId)
-  await until(async () => (await supabase.from('saved_orders').select('id')).data?.length === 3)
-  release()
-  expect(await run).toBe(true)
+  const send = jest.spyOn(globalThis, 'fetch')
+  expect(await syncService.syncDataForUser(userId)).toBe(true)
+  expect(sentTo(send)).toEqual(['save_tickets_with_items'])
+  expect((await supabase.from('saved_orders').select('id')).data).toHaveLength(3)
 })
 
 test.each([
-  { waits: 'pos_categories', row: {}, order: ['save_ticket_with_items', 'pos_categories'] },
-  { waits: 'pos_items', row: { price: 5 }, order: ['pos_items', 'save_ticket_with_items'] },
+  { waits: 'pos_categories', row: {}, order: ['save_tickets_with_items', 'pos_categories'] },
+  { waits: 'pos_items', row: { price: 5 }, order: ['pos_items', 'save_tickets_with_items'] },
 ])(
   'orders are sent first, but for items that they may name: with new $waits',
   async ({ waits, row, order }) => {
@@ -123,9 +127,7 @@ test.each([
 
     const send = jest.spyOn(globalThis, 'fetch')
     expect(await syncService.syncDataForUser(userId)).toBe(true)
-    const sent = send.mock.calls.filter(([, request]) => request?.method !== 'GET')
-    const names = sent.map(([url]) => new URL(String(url)).pathname.split('/').at(-1)!)
-    expect(names).toEqual([...order, 'sync_offline_payment'])
+    expect(sentTo(send)).toEqual([...order, 'sync_offline_payment'])
   },
 )
 

@@ -11,7 +11,7 @@ import {
   type DishChange,
   followReceivedRounds,
   forgetReceivedRounds,
-  lookForRounds,
+  keepLookingForRounds,
   type Round,
   type RoundsPrinter,
 } from '@/services/domain/printing/received-rounds'
@@ -104,6 +104,6 @@ export function useReceivedTicketAutoPrint(isSwitchedOn: boolean, isSignedIn: bo
 
   // At once, and not when the feed is back: guests have waited while there was no network.
   useEffect(() => {
-    if (followed && isOnline) void lookForRounds(followed, printer)
+    if (followed && isOnline) return keepLookingForRounds(followed, printer)
   }, [followed, isOnline])
 }

@@ -1,3 +1,5 @@
+import type { QueryKey } from '@tanstack/react-query'
+
 import { subscribeToTicketCreated } from '@/services/domain/kds-push-service'
 import { followChanges } from '@/services/platform/change-feed'
 import { queryClient } from '@/services/platform/query-client'
@@ -11,8 +13,13 @@ const { tickets, tables } = queryKeys
 
 /** Reads again what is shown of the tickets and of the tables they occupy; the rest when it is next shown. */
 export async function invalidateRealtimeTicketQueries(locationId?: string | null): Promise<void> {
-  const shown = [tickets.lists(), tickets.details(), tickets.stats(locationId), tables.withStatus(locationId)]
-  await Promise.all(shown.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+  const refresh = (queryKey: QueryKey) => queryClient.invalidateQueries({ queryKey })
+  await Promise.all([
+    // The tables go by the copies that the lists leave on the device.
+    refresh(tickets.lists()).then(() => refresh(tables.withStatus(locationId))),
+    refresh(tickets.details()),
+    refresh(tickets.stats(locationId)),
+  ])
 }
 
 // One timer for all followers: they hear the same events, and one reload serves them all.

@@ -2,7 +2,9 @@ import { changeElsewhere, loseNextAnswer, setUpTicketShop } from '@test/ticket-s
 
 import { randomUUID } from 'node:crypto'
 
+import { holdAnswers } from '@test/held-answers'
 import { goOffline, goOnline } from '@test/owner-session'
+import { until } from '@test/until'
 import { storeCashPaymentInfo } from '@/services/domain/payments/record-sale'
 import { ticketService } from '@/services/domain/ticket-service'
 import { logTicketChange } from '@/services/domain/ticket-service/change-log'
@@ -18,6 +20,7 @@ import type { TicketLineInput, TicketSaveInput } from '@/types/ticket'
 import { noteOwnRound, writeOwnRound } from './own-rounds'
 import {
   forgetReceivedRounds,
+  keepLookingForRounds,
   type NotedRound,
   printReceivedRounds,
   type RoundsPrinter,
@@ -28,22 +31,25 @@ const aLine = (over: Partial<TicketLineInput> = {}) => ({ ...aDish(over), id: ra
 
 let told: string[]
 
+const printerThat = (note: (printed: string) => void): RoundsPrinter => ({
+  isWanted: () => true,
+  async print({ ticket, lines }, alsoWrite) {
+    for (const { quantity } of lines) note(`${ticket.ticket_name}: ${quantity}`)
+    await writeTransaction(alsoWrite)
+  },
+  tell: (changes) =>
+    told.push(...changes.map(({ line, isLess, quantity }) => (isLess ? `${quantity} less` : `${line.note}`))),
+})
+
 /** What is printed now, and told. */
 async function look(locationId = shop.locationId, heard?: NotedRound[]): Promise<string[]> {
   const printed: string[] = []
   told = []
-  const printer: RoundsPrinter = {
-    isWanted: () => true,
-    async print({ ticket, lines }, alsoWrite) {
-      for (const { quantity } of lines) printed.push(`${ticket.ticket_name}: ${quantity}`)
-      await writeTransaction(alsoWrite)
-    },
-    tell: (changes) =>
-      told.push(
-        ...changes.map(({ line, isLess, quantity }) => (isLess ? `${quantity} less` : `${line.note}`)),
-      ),
-  }
-  await printReceivedRounds(locationId, printer, heard)
+  await printReceivedRounds(
+    locationId,
+    printerThat((one) => printed.push(one)),
+    heard,
+  )
   return printed
 }
 
@@ -92,6 +98,34 @@ test('what is heard of is printed without a question, and what is missing betwee
   // Too long for the feed
   const { lines: _, ...cut } = await order(5)
   expect(await look(shop.locationId, [cut as NotedRound])).toEqual(['Bar: 5'])
+})
+
+test('a look that is answered late holds up no other, and prints nothing twice', async () => {
+  await look()
+  await openTicket({ ticketName: 'Bar' })
+  const { whenAsked, release } = holdAnswers('ticket_rounds')
+  const late = look()
+  await whenAsked()
+  jest.restoreAllMocks()
+  await openTicket({ ticketName: 'Hall' })
+  expect(await look()).toEqual(['Bar: 2', 'Hall: 2'])
+  release()
+  expect(await late).toEqual([])
+})
+
+test('what another register sends late after an outage is printed before the feed is back', async () => {
+  await look()
+  const printed: string[] = []
+  const stop = keepLookingForRounds(
+    shop.locationId,
+    printerThat((one) => printed.push(one)),
+  )
+  for (const ticketName of ['Bar', 'Hall']) {
+    await openTicket({ ticketName })
+    await until(async () => printed.includes(`${ticketName}: 2`))
+  }
+  stop()
+  expect(printed).toEqual(['Bar: 2', 'Hall: 2'])
 })
 
 test('a dish that was taken off and tapped anew is neither printed nor told', async () => {

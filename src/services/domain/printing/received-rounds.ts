@@ -148,24 +148,16 @@ function findNext(heard: readonly NotedRound[], lastId: number): readonly NotedR
 
 const passes = createTaskQueue()
 
-/**
- * Prints what other registers have ordered at a location since the last round that was printed, also when the app was
- * closed meanwhile, nobody was signed in, or the register looked at another location. What came before the first look is
- * left alone. Tells what was changed of a dish that was ordered before. Asks the backend only for what is missing between
- * the last one and those that were `heard` of.
- */
-export const printReceivedRounds = (
+/** Prints those that were not printed yet. False when some are missing between. */
+const printRounds = (
   locationId: string,
   { isWanted, print, tell }: RoundsPrinter,
-  heard: readonly NotedRound[] = [],
-): Promise<void> =>
+  findRounds: (lastId: number) => readonly NotedRound[] | null,
+): Promise<boolean> =>
   passes(async () => {
-    const known = await findPlace(locationId)
-    let rounds = known && findNext(heard, known.last_id)
-    if (!rounds && !(await mayBeOnline())) return
-    const place = known ?? (await start(locationId))
-    rounds ??= await readAll(() => selectRounds(locationId).gt('id', place.last_id).order('id'))
-    if (rounds.length === 0) return
+    const place = await findPlace(locationId)
+    const rounds = place && findRounds(place.last_id)
+    if (!rounds) return false
     const own = await findOwn(rounds.map(({ change_id }) => change_id))
     /** Dishes that were voided before anybody could print them. */
     const unprinted = new Set<string>()
@@ -189,7 +181,27 @@ export const printReceivedRounds = (
       const printed = changes.filter(({ line }) => !unprinted.has(line.id))
       if (printed.length > 0) tell(printed)
     }
+    return true
   })
+
+/**
+ * Prints what other registers have ordered at a location since the last round that was printed, also when the app was
+ * closed meanwhile, nobody was signed in, or the register looked at another location. What came before the first look is
+ * left alone. Tells what was changed of a dish that was ordered before. Asks the backend only for what is missing between
+ * the last one and those that were `heard` of.
+ */
+export async function printReceivedRounds(
+  locationId: string,
+  printer: RoundsPrinter,
+  heard: readonly NotedRound[] = [],
+): Promise<void> {
+  if (await printRounds(locationId, printer, (lastId) => findNext(heard, lastId))) return
+  if (!(await mayBeOnline())) return
+  const { last_id } = await passes(async () => (await findPlace(locationId)) ?? start(locationId))
+  // Out of turn: over a slow line one look begins before the last one is answered.
+  const read = await readAll(() => selectRounds(locationId).gt('id', last_id).order('id'))
+  await printRounds(locationId, printer, (lastId) => read.filter(({ id }) => id > lastId))
+}
 
 /** As `printReceivedRounds`. A failure is only logged: the next look comes. */
 export const lookForRounds = (...look: Parameters<typeof printReceivedRounds>): Promise<void> =>
@@ -197,24 +209,35 @@ export const lookForRounds = (...look: Parameters<typeof printReceivedRounds>): 
     console.error('[ReceivedRounds] What others have ordered could not be printed:', error),
   )
 
-/** Should a read have failed, or the feed have died without a word. */
-const LOOK_EVERY_MS = 30_000
-
 /** Prints them as they are ordered. Gives the function that ends this. */
-export function followReceivedRounds(locationId: string, printer: RoundsPrinter): () => void {
-  const look = (heard?: readonly NotedRound[]) => lookForRounds(locationId, printer, heard)
-  const stopFollowing = followChanges({
+export const followReceivedRounds = (locationId: string, printer: RoundsPrinter): (() => void) =>
+  followChanges({
     name: `received-rounds-${locationId}`,
     tables: [{ table: 'ticket_rounds', filter: `location_id=eq.${locationId}`, event: 'INSERT' }],
     collectMs: 0,
-    onBurst: ({ changes, mayHaveMissed }) =>
-      look(mayHaveMissed ? [] : changes.map((change) => change.new as unknown as NotedRound)),
+    // What is heard of does not wait for a read that is under way.
+    onBurst: ({ changes, mayHaveMissed }) => {
+      const heard = changes.map((change) => change.new as unknown as NotedRound)
+      void lookForRounds(locationId, printer, mayHaveMissed ? [] : heard)
+    },
   })
-  const timer = setInterval(look, LOOK_EVERY_MS)
-  return () => {
-    stopFollowing()
-    clearInterval(timer)
+
+const FIRST_WAIT_MS = 2000
+/** Should a read have failed, or the feed have died without a word. */
+const LONGEST_WAIT_MS = 30_000
+
+/**
+ * After an outage the registers send one after another what was ordered in it, and the feed takes its time to come back: so
+ * there is a look every few seconds, and then ever more rarely. Gives the function that ends this.
+ */
+export function keepLookingForRounds(locationId: string, printer: RoundsPrinter): () => void {
+  let timer: ReturnType<typeof setTimeout>
+  function look(waitMs: number) {
+    void lookForRounds(locationId, printer)
+    timer = setTimeout(() => look(Math.min(waitMs * 1.25, LONGEST_WAIT_MS)), waitMs)
   }
+  look(FIRST_WAIT_MS)
+  return () => clearTimeout(timer)
 }
 
 /** Switched off, it starts with what comes after it is switched on again. */

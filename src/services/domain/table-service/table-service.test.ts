@@ -92,7 +92,7 @@ test("offline, another register's ticket keeps its table; what is saved and paid
   const second = await createTable({ name: 'T2' })
   const ticket = { table_id: first.id, location_id: shop.locationId }
   const { data } = await supabase.from('saved_orders').insert(ticket).select().single().throwOnError()
-  await getTablesWithStatus()
+  await ticketService.fetchTicketsByStatusCacheFirst(shop.userId, 'active')
 
   goOffline()
   expect(await statuses()).toEqual(['occupied', 'available'])
@@ -105,10 +105,11 @@ test("offline, another register's ticket keeps its table; what is saved and paid
   expect(await statuses()).toEqual(['available', 'occupied'])
 })
 
-test.each([403, 'hang'] as const)('a table stays occupied when tickets cannot be read: %s', async (fault) => {
+test('the open tickets are not read a second time: a busy line carries each thing once', async () => {
   await openTicket({ tableId: (await createTable({ name: 'T1' })).id })
-  await failNext(shop.userId, 'GET', 'tickets_with_team_info', fault)
+  const asked = jest.spyOn(globalThis, 'fetch')
   expect(await statuses()).toEqual(['occupied'])
+  expect(asked.mock.calls.map(([url]) => new URL(String(url)).pathname)).toEqual(['/rest/v1/pos_tables'])
 })
 
 test.each([

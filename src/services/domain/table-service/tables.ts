@@ -17,39 +17,23 @@ export const getTables = (
   locationId?: string | null,
 ): Promise<Table[]> => listRecords('tables', { includeInactive, floorId, locationId })
 
-const patienceMs = 2000
 /** Of the 8 seconds that a waiter is kept for an order, the rest is for its save. */
 const LOOK_MS = 1000
 
-/**
- * The list of the tickets tab: it knows what this device has saved or paid and not pushed yet, and what it reads
- * stays at hand offline. A cashier may be waiting for a table, so over a dead link the device answers.
- */
-async function listOpenTickets(
-  userId: string,
-  { locationId, withinMs = patienceMs }: { locationId?: string | null; withinMs?: number },
-): Promise<TicketWithItems[]> {
-  const list = (isOnline: boolean) =>
-    fetchTicketsCacheFirst(userId, { status: 'active', locationId }, isOnline)
-  try {
-    return (await withTimeLimit(list(await mayDeviceBeOnline()), withinMs, () => null)) ?? (await list(false))
-  } catch (error) {
-    console.error('Failed to resolve open tickets for tables', error)
-    return []
-  }
-}
-
+/** With what this device has saved or paid and not pushed yet. A waiter stands by, so over a dead link the device answers. */
 export async function listTicketsAtTable(tableId: string): Promise<TicketWithItems[]> {
-  const tickets = await listOpenTickets(await requireUserId(), { withinMs: LOOK_MS })
-  return tickets.filter(({ table_id }) => table_id === tableId)
+  const userId = await requireUserId()
+  const list = (isOnline: boolean) => fetchTicketsCacheFirst(userId, { status: 'active' }, isOnline)
+  const tickets = await withTimeLimit(list(await mayDeviceBeOnline()), LOOK_MS, () => null)
+  return (tickets ?? (await list(false))).filter(({ table_id }) => table_id === tableId)
 }
 
-/** The active tables. An open ticket makes its table "occupied", whatever was set by hand. */
+/** The active tables. One with an open ticket, as far as this device knows, is "occupied", whatever was set by hand. */
 export async function getTablesWithStatus(locationId?: string | null): Promise<TableWithStatus[]> {
   const userId = await requireUserId()
   const tables = await getTables(false, null, locationId)
   if (tables.length === 0) return []
-  const tickets = await listOpenTickets(userId, { locationId })
+  const tickets = await fetchTicketsCacheFirst(userId, { status: 'active', locationId }, false)
   return tables.map((table) => {
     const openTickets = tickets.filter(({ table_id }) => table_id === table.id)
     const isOccupied = openTickets.length > 0

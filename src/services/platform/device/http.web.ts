@@ -4,3 +4,6 @@ export const fetchWhole: typeof fetch = async (input, init) => {
   await response.clone().arrayBuffer()
   return response
 }
+
+/** To a hosted backend all go over one connection. */
+export const REQUESTS_AT_ONCE = Infinity

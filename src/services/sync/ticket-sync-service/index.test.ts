@@ -98,6 +98,25 @@ test('a ticket goes with its lines and leaves the device', async () => {
   expect(await executeSelectQuery('SELECT * FROM saved_order_items')).toEqual([])
 })
 
+test('an order that the backend refuses holds up those of no other ticket, and the next of its own', async () => {
+  const [first, broken, last] = [1, 2, 3].map(() => aTicket({ user_id: userId }) as Ticket)
+  for (const ticket of [first!, broken!, last!]) await save(ticket, linesOf(ticket.id, 500))
+  await safeExecuteQuery(
+    `UPDATE pending_ticket_structure_ops SET payload = json_set(payload, '$.ticket.total_amount', 'much')
+     WHERE ticket_ids LIKE ?`,
+    [`%${broken!.id}%`],
+  )
+  await save(broken!, linesOf(broken!.id, 500, 700))
+  expect(await ticketSyncService.syncPendingTickets()).toEqual({ ticketsSynced: 2, itemsSynced: 2 })
+  expect(await readRemote(first!.id)).toEqual(['active', 500])
+  expect(await readRemote(last!.id)).toEqual(['active', 500])
+  expect(await readRemote(broken!.id)).toBeNull()
+  const waiting = await executeSelectQuery(
+    "SELECT refusals FROM pending_ticket_structure_ops WHERE sync_status = 'pending' ORDER BY rowid",
+  )
+  expect(waiting).toEqual([{ refusals: 1 }, { refusals: 0 }])
+})
+
 test('what is changed while the ticket is on its way follows it', async () => {
   const ticket = aTicket({ user_id: userId }) as Ticket
   const lines = linesOf(ticket.id, 500)
@@ -169,7 +188,7 @@ test('a ticket saved while a push runs goes right after it', async () => {
 test('after many lost answers, the next change is tried again within seconds', async () => {
   const service = new TicketSyncService()
   const requests = jest.spyOn(service, 'requestTicketSync')
-  const loseAnswer = () => failNext(userId, 'POST', 'rpc/save_ticket_with_items', 'drop')
+  const loseAnswer = () => failNext(userId, 'POST', 'rpc/save_tickets_with_items', 'drop')
   await save(aTicket({ user_id: userId }) as Ticket)
   for (let loss = 0; loss < 4; loss++) {
     await loseAnswer()

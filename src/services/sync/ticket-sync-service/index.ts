@@ -92,12 +92,12 @@ export class TicketSyncService {
     await ensureDatabaseReady()
     // The backend drops the name of a customer whom it does not know.
     await pushOutbox(['customers'])
-    const { tickets: replayed, items, locked, notices } = await replayTicketChanges()
+    const { tickets: replayed, items, isUnfinished, notices } = await replayTicketChanges()
     result.ticketsSynced += replayed
     result.itemsSynced += items
     if (replayed > 0) refreshTickets()
     tellNotices(notices)
-    if (locked.size > 0) this.retryLater()
+    if (isUnfinished) this.retryLater()
     await syncPendingTicketActionEvents()
 
     const { ticketsSynced, itemsSynced } = result

@@ -54,27 +54,41 @@ const hasMoved = (answer: TicketAnswer): answer is TicketAnswer & { moved_to: Ti
 const bundlesOf = (answer: TicketAnswer): TicketBundle[] =>
   hasMoved(answer) ? [answer, answer.moved_to] : [answer]
 
-const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id: string) => Promise<Done> } =
-  {
-    async save({ ticket, items, loaded }, id) {
-      const answer = (await call(
-        supabase.rpc('save_ticket_with_items', {
-          p_ticket: ticket as Json,
-          p_items: linesOf(items),
-          p_loaded: linesOf(loaded),
-          p_change_id: id,
-          p_is_late: true,
-        }),
-      )) as TicketAnswer
-      // It may have been stored before, and closed with its ticket.
-      const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
-      const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
-      const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
-      const hasAdded = items.some((line) => line.quantity > quantityBefore(line.id))
-      const notice = isToTell ? () => noticeOfLateLines(answer, hasAdded) : undefined
-      return { bundles: bundlesOf(answer), notice }
-    },
+function readSave({ loaded, items }: TicketChanges['save'], answer: TicketAnswer): Done {
+  // It may have been stored before, and closed with its ticket.
+  const isElsewhere = hasMoved(answer) || isClosedStatus(answer.ticket.status)
+  const isToTell = isElsewhere && haveTicketItemsChanged(loaded, items)
+  const quantityBefore = (id: string) => loaded.find((line) => line.id === id)?.quantity ?? 0
+  const hasAdded = items.some((line) => line.quantity > quantityBefore(line.id))
+  const notice = isToTell ? () => noticeOfLateLines(answer, hasAdded) : undefined
+  return { bundles: bundlesOf(answer), notice }
+}
 
+const readChange = <Type extends keyof TicketChanges>({ payload }: TicketStructureOp) =>
+  parseJsonRecord(payload) as unknown as TicketChanges[Type]
+
+/** Guests wait for what they have ordered, and over a slow line each answer takes seconds: all of it is one request. */
+async function replaySaves(ops: readonly TicketStructureOp[]): Promise<(() => Done)[]> {
+  const saves = ops.map((op) => readChange<'save'>(op))
+  const p_saves = saves.map(({ ticket, items, loaded }, index) => ({
+    ticket,
+    items: linesOf(items),
+    loaded: linesOf(loaded),
+    change_id: ops[index]!.id,
+  })) as unknown as Json
+  const answers = (await call(supabase.rpc('save_tickets_with_items', { p_saves }))) as (
+    TicketAnswer | { error: unknown }
+  )[]
+  return answers.map((answer, index) => () => {
+    if ('error' in answer) throw answer.error
+    return readSave(saves[index]!, answer)
+  })
+}
+
+type SingleChanges = Omit<TicketChanges, 'save'>
+
+const replays: { [Type in keyof SingleChanges]: (change: SingleChanges[Type], id: string) => Promise<Done> } =
+  {
     async close({ ticket, items, loaded, paymentId }, id) {
       const answer = (await call(
         supabase.rpc('close_ticket', {
@@ -122,8 +136,7 @@ const replays: { [Type in keyof TicketChanges]: (change: TicketChanges[Type], id
     },
   }
 
-const replay = ({ id, op_type, payload }: TicketStructureOp) =>
-  replays[op_type as 'save'](parseJsonRecord(payload) as unknown as TicketChanges['save'], id)
+const replay = (op: TicketStructureOp) => replays[op.op_type as 'close'](readChange<'close'>(op), op.id)
 
 /** The backend hears of them after the ticket. Until then a further print must not pass for the first. */
 async function withBillsPrintedHere(tx: SqliteConnection, bundles: readonly TicketBundle[]) {
@@ -196,49 +209,59 @@ async function giveUp(
 export interface Replayed {
   tickets: number
   items: number
-  /** Whose changes must wait for an earlier one. */
-  locked: Set<unknown>
+  /** Some changes have yet to be sent, or sent again. */
+  isUnfinished: boolean
   notices: TicketNotice[]
 }
 
 /** Android sends no more at once. */
 const takeTurn = createTurns(5)
+/** A thin line carries them within the time limit of a request. */
+const SAVES_AT_ONCE = 20
 
-/**
- * Over a slow line each answer takes seconds, so after an outage the orders of different tickets travel together. What builds
- * on an earlier change of its ticket waits for that.
- */
-function sendTogether(ops: readonly TicketStructureOp[]): Map<string, Promise<Done>> {
-  const answers = new Map<string, Promise<Done>>()
-  const concerned = new Set<string>()
-  for (const op of ops) {
-    const ids = parseJsonList(op.ticket_ids).map(String)
-    if (!changesBeingSent.has(op.id) && !ids.some((id) => concerned.has(id))) {
-      const answer = takeTurn(() => replay(op))
-      answer.catch(() => undefined)
-      answers.set(op.id, answer)
-    }
-    ids.forEach((id) => concerned.add(id))
+/** Those of different tickets: first what the kitchen is to cook. */
+function sendTogether(ops: readonly TicketStructureOp[]): [TicketStructureOp, Promise<Done>][] {
+  const [saves, others] = [true, false].map((isSave) =>
+    ops.filter((op) => (op.op_type === 'save') === isSave),
+  )
+  const answers: [TicketStructureOp, Promise<Done>][] = []
+  while (saves!.length > 0) {
+    const some = saves!.splice(0, SAVES_AT_ONCE)
+    const read = takeTurn(() => replaySaves(some))
+    some.forEach((op, index) => answers.push([op, read.then((saved) => saved[index]!())]))
   }
+  for (const op of others!) answers.push([op, takeTurn(() => replay(op))])
+  // Each is awaited in its turn.
+  for (const [, answer] of answers) answer.catch(() => undefined)
   return answers
 }
 
+const ticketIdsOf = (op: TicketStructureOp) => parseJsonList(op.ticket_ids).map(String)
+
+/** Those that build on no earlier change, and on none of these tickets. */
+function findNext(ops: readonly TicketStructureOp[], locked: ReadonlySet<string>): TicketStructureOp[] {
+  const concerned = new Set(locked)
+  return ops.filter((op) => {
+    const ids = ticketIdsOf(op)
+    const isNext = !changesBeingSent.has(op.id) && !ids.some((id) => concerned.has(id))
+    ids.forEach((id) => concerned.add(id))
+    return isNext
+  })
+}
+
 export async function replayTicketChanges(): Promise<Replayed> {
-  const ops = await executeSelectQuery<TicketStructureOp>(
+  let waiting = await executeSelectQuery<TicketStructureOp>(
     "SELECT * FROM pending_ticket_structure_ops WHERE sync_status = 'pending' ORDER BY rowid",
   )
-  const replayed: Replayed = { tickets: 0, items: 0, locked: new Set(), notices: [] }
-  const { locked, notices } = replayed
-  const answers = sendTogether(ops)
-  for (const op of ops) {
-    const ids = parseJsonList(op.ticket_ids).map(String)
-    const lock = () => ids.forEach((id) => locked.add(id))
-    if (changesBeingSent.has(op.id) || ids.some((id) => locked.has(id))) {
-      lock()
-      continue
-    }
+  const replayed: Replayed = { tickets: 0, items: 0, isUnfinished: false, notices: [] }
+  const { notices } = replayed
+  /** Their later changes wait for one that has failed. */
+  const locked = new Set<string>()
+
+  async function finish(op: TicketStructureOp, answer: Promise<Done>) {
+    const ids = ticketIdsOf(op)
     try {
-      const done = await (answers.get(op.id) ?? replay(op))
+      const done = await answer
       await writeTransaction((tx) => settle(tx, op, ids, done))
       replayed.tickets += ids.length
       if (op.op_type === 'save') replayed.items += done.bundles[0]!.items.length
@@ -247,15 +270,21 @@ export async function replayTicketChanges(): Promise<Replayed> {
       if (isFinal(op, error)) {
         const notice = await giveUp(op, ids, error)
         if (notice) notices.push(notice)
-        continue
+        return
       }
       console.error('[TicketSyncService] Ticket change failed:', op.id, error)
-      lock()
+      ids.forEach((id) => locked.add(id))
       await safeExecuteQuery(
         'UPDATE pending_ticket_structure_ops SET error_message = ?, refusals = refusals + ?, updated_at = ? WHERE id = ?',
         [messageOf(error), isRefusal(error) ? 1 : 0, new Date().toISOString(), op.id],
       )
     }
   }
+
+  for (let next = findNext(waiting, locked); next.length > 0; next = findNext(waiting, locked)) {
+    for (const [op, answer] of sendTogether(next)) await finish(op, answer)
+    waiting = waiting.filter((op) => !next.includes(op))
+  }
+  replayed.isUnfinished = locked.size + waiting.length > 0
   return replayed
 }

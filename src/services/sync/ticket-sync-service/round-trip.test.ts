@@ -62,7 +62,7 @@ test('a ticket waits for a backend that has yet to learn the procedure, however 
   goOffline()
   const id = await ticketService.saveTicketLocalFirst(anInput())
   const body = { code: 'PGRST202', message: 'Could not find the function in the schema cache' }
-  const older = { 'POST /rest/v1/rpc/save_ticket_with_items': Response.json(body, { status: 404 }) }
+  const older = { 'POST /rest/v1/rpc/save_tickets_with_items': Response.json(body, { status: 404 }) }
   await goOnline()
   holdPushes()
   const asked = answerInstead(older)
